@@ -148,6 +148,7 @@ class TRepeatDialog : public TProgramDialog {
  private:
   // A start value stands in the unit of the board, one that was entered in its own.
   void BindSpacing(int id, double& value, bool& inMil) {
+    LimitLength(id, IsDisplayImperial(), -maxCoordinate, maxCoordinate);
     static const OptionsRecord start;
     const bool isStart = Options->ArraySpacingX == start.ArraySpacingX && Options->ArraySpacingY == start.ArraySpacingY;
     Bind([=, this, &value, &inMil] { SetRealLengthEditValue(*this, id, value, isStart ? IsDisplayImperial() : inMil); },

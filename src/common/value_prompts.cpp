@@ -76,8 +76,9 @@ bool EnterTextById(std::string& text, int promptId, int maxLength, int kind) {
 }
 
 bool EnterNameById(std::string& name, int promptId, int maxLength, int kind) {
+  const std::string shown = name;  // that of a file may have blanks of its own
   if (!EnterTextById(name, promptId, maxLength, kind)) return false;
-  name = TrimBlanks(name);
+  if (name != shown) name = TrimBlanks(name);
   return true;
 }
 

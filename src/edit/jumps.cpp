@@ -112,8 +112,9 @@ const TextString* FindText(const std::string& text) {
 
 bool AskJumpLocation(Length& x, Length& y) {
   TProgramDialog dialog("JUMP_LOCATION");
-  dialog.BindLength(101, x, IsDisplayImperial());
-  dialog.BindLength(102, y, IsDisplayImperial());
+  const Length originX = GetOriginX(), originY = GetOriginY();
+  dialog.BindLength(101, x, IsDisplayImperial(), -originX, maxCoordinate - originX);
+  dialog.BindLength(102, y, IsDisplayImperial(), -originY, maxCoordinate - originY);
   return dialog.Run() == ButtonOk;
 }
 

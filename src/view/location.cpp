@@ -164,7 +164,7 @@ double RoundToSnapGrid(Length distance) {
 }
 
 void SnapLocationToGrid() {
-  if (exactPlace == GetLocationXY()) return;
+  if (exactPlace == GetLocationXY() && IsInView(*exactPlace)) return;
   exactPlace.reset();
   const WorldPoint snapped = OnGridInView(GetLocationXY());
   SetLocationX(snapped.X);

@@ -55,9 +55,11 @@ class TSetupCctDialog : public TProgramDialog {
     BindLength(403, s.BendSetback, inMil);
     BindLength(404, s.TJunctionSetback, inMil);
     BindLength(408, s.SeedViaDistance, inMil);
-    for (const auto& [id, grid] : {std::pair(406, &s.WireGrid), {407, &s.ViaGrid}})
+    for (const auto& [id, grid] : {std::pair(406, &s.WireGrid), {407, &s.ViaGrid}}) {
+      LimitLength(id, inMil, 0, maxCoordinate);
       Bind([=, this, id = id, grid = grid] { SetRealLengthEditValue(*this, id, *grid, inMil); },
            [=, this, id = id, grid = grid] { *grid = GetRealLengthEditValue(*this, id, *grid, inMil).value; });
+    }
     BindInt(409, s.RoutePasses);
     BindInt(410, s.CleanPasses);
     BindInt(411, s.FanoutPasses);
