@@ -47,8 +47,8 @@ void ToggleNetSelection(Net* net) {
   ChangedArea changed;
   ForEachPrimitiveOfNet(net, [&](PrimitiveHeader* primitive) {
     const bool freeText = primitive->Kind == RecordKind::String && !primitive->Owner;
-    if (freeText || (RegionVisibleOnly && !IsShown(primitive))) return;
     const bool select = !IsPrimitiveSelected(primitive);
+    if (freeText || (select && RegionVisibleOnly && !IsShown(primitive))) return;
     if (UndoRecordingOn) RecordSelectionChange(primitive->Kind, primitive, select, !select);
     select ? SelectPrimitive(primitive) : DeselectPrimitive(primitive);
     changed.Add(primitive);

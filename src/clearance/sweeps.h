@@ -29,7 +29,7 @@ bool IsOnShownLayer(const PrimitiveHeader* primitive);  // a via: the first or t
 bool IsShown(const PrimitiveHeader* primitive);
 
 // Selects what is not selected of a net's copper and polygons and the other way round, recorded while UndoRecordingOn
-// is set. While RegionVisibleOnly is set, only what is shown.
+// is set. While RegionVisibleOnly is set, only what is shown gets selected.
 void ToggleNetSelection(Net* net);
 
 void DeselectAll();  // draws nothing
