@@ -294,6 +294,10 @@ TEST_F(BoardFiles, AnOlderFormNamesEachFieldThatItLacks) {
     text->LineWidth = StringStrokeWidth(text->Height);
     net = NewNetAndAdd();
     SetNetName(net, "N");
+    DesignRuleSettings& rules = GetDesignRuleSettings();
+    for (Length* const clearance : {&rules.ArcClearance, &rules.FillClearance, &rules.PadClearance,
+                                    &rules.TrackClearance, &rules.TextClearance, &rules.ViaClearance})
+      *clearance = Mil(5);  // what a file without them stands for
     EXPECT_EQ(ListWhatIsLost(SaveOldText), "");
     change();
     EXPECT_EQ(ListWhatIsLost(SaveOldText), loss);

@@ -46,23 +46,25 @@ TEST(Companions, ACrystalBelongsToTheChipThatBothItsPinsLeadTo) {
     std::string what;
     std::vector<PlacedUnit> units;  // after the crystal
     int leader;
+    std::size_t ties;  // one for each pin of the chip that the crystal is joined to
   } cases[] = {
-      {"both pins", {load, MakeUnit({2, 3, 4, 5, 6, 7, 8, 9})}, 2},
-      {"both, and one to another chip", {other, MakeUnit({2, 3, 4, 5, 6, 7, 8, 9})}, 2},
-      {"one through a resistor", {MakeUnit({3, 11}), MakeUnit({2, 11, 4, 5, 6, 7, 8, 9})}, 2},
-      {"one pin alone", {load, MakeUnit({3, 4, 5, 6, 7, 8, 9, 10})}, 2},
-      {"a pin of each of two chips", {other, MakeUnit({2, 4, 5, 6, 7, 8, 9, 10})}, none},
-      {"no chip", {load, MakeUnit({2, 3, 4})}, none},
+      {"both pins", {load, MakeUnit({2, 3, 4, 5, 6, 7, 8, 9})}, 2, 2},
+      {"both, and one to another chip", {other, MakeUnit({2, 3, 4, 5, 6, 7, 8, 9})}, 2, 2},
+      {"one through a resistor", {MakeUnit({3, 11}), MakeUnit({2, 11, 4, 5, 6, 7, 8, 9})}, 2, 1},
+      {"one pin alone", {load, MakeUnit({3, 4, 5, 6, 7, 8, 9, 10})}, 2, 1},
+      {"a pin of each of two chips", {other, MakeUnit({2, 4, 5, 6, 7, 8, 9, 10})}, none, 0},
+      {"no chip", {load, MakeUnit({2, 3, 4})}, none, 0},
   };
-  for (const auto& [what, others, leader] : cases) {
+  for (const auto& [what, others, leader, ties] : cases) {
     std::vector<PlacedUnit> units = {crystal};
     units.insert(units.end(), others.begin(), others.end());
     TieCompanions(units);
     EXPECT_EQ(units[0].Leader, leader) << what;
     if (leader < 0) continue;
-    ASSERT_EQ(units[0].Pins.size(), 3u) << what;  // the last one is the tie
+    ASSERT_EQ(units[0].Pins.size(), 2 + ties) << what;
     const std::vector<PlacedUnit::Pin>& pins = units[leader].Pins;
-    EXPECT_EQ(std::ranges::count(pins, units[0].Pins[2].Net, &PlacedUnit::Pin::Net), 1) << what;
+    for (std::size_t tie = 2; tie < 2 + ties; ++tie)
+      EXPECT_EQ(std::ranges::count(pins, units[0].Pins[tie].Net, &PlacedUnit::Pin::Net), 1) << what;
   }
 }
 
