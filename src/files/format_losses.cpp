@@ -11,6 +11,7 @@
 #include "boarddb/board.h"
 #include "boarddb/fields.h"
 #include "boarddb/pad.h"
+#include "boarddb/settings.h"
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/progress.h"
@@ -238,6 +239,7 @@ Board* WriteAndRead(SaveType type) {
       ReportOutOfMemory();
     } else {
       board->Settings = {};
+      SetClearancesOfEarlierFiles();
       const bool isRead =
           type == SaveOldText ? ReadTextBoardFile(name, 1, false).Read : ReadQuillbayBoardFile(name, false);
       if (!isRead) FreeBoard(std::exchange(board, nullptr));

@@ -45,11 +45,16 @@ TEST_F(FilmCommands, FromTheDialogToTheFilm) {
   ScriptDialog("SETUP_OUTPUT", [](Dialog& dialog) {
     EXPECT_TRUE(dialog.IsChecked(101)) << "a new board starts with the used layers";
     dialog.Click(301);
+    dialog.Click(320);
     dialog.Click(ButtonOk);  // which is refused
     dialog.Click(303);
     EXPECT_TRUE(dialog.IsChecked(101));
     EXPECT_FALSE(dialog.IsChecked(102));
     dialog.Click(320);
+    dialog.Click(ButtonOk);
+  });
+  ScriptDialog("SETUP_DRILL", [](Dialog& dialog) {
+    dialog.Click(301);
     dialog.Click(ButtonOk);
   });
   ScriptDialog("SETUP_DRILL", [](Dialog& dialog) {

@@ -19,8 +19,7 @@ constexpr int allOffButton = 301, allOnButton = 302, usedOnButton = 303, flipBut
 
 class TLayerBoxesDialog : public TProgramDialog {
  public:
-  TLayerBoxesDialog(std::string_view resource, OutputLayerSet& layers)
-      : TProgramDialog(resource) {
+  TLayerBoxesDialog(std::string_view resource, OutputLayerSet& layers) : TProgramDialog(resource) {
     for (int code = 1; code <= outputLayerCodes; ++code)
       if (HasControl(firstLayerBox + code)) BindCheck(firstLayerBox + code, layers[code]);
   }
