@@ -116,16 +116,6 @@ bool ChooseNetFromList(std::string& name) {
   return true;
 }
 
-namespace {
-
-// Asks for a name; false on Cancel.
-bool AskNetName(std::string& name) {
-  if (!EnterNameById(name, 239, longestTypedName, 1)) return false;
-  return !name.starts_with('?') || ChooseNetFromList(name);
-}
-
-// The net that was typed. One that only begins alike is it when the user says so; so is one that is written in other
-// letters, where the name may be meant for a new net.
 Net* FindTypedNet(const std::string& name, bool mayCreate) {
   bool isSure = true;
   Net* const net = FindNetByWholeName(name, &isSure);
@@ -134,6 +124,14 @@ Net* FindTypedNet(const std::string& name, bool mayCreate) {
   if (!net && !mayCreate) return alike;
   const bool isMeant = alike && AskYesNoBox("There is no net \"" + name + "\". Is \"" + alike->Name + "\" meant?");
   return isMeant ? alike : nullptr;
+}
+
+namespace {
+
+// Asks for a name; false on Cancel.
+bool AskNetName(std::string& name) {
+  if (!EnterNameById(name, 239, longestTypedName, 1)) return false;
+  return !name.starts_with('?') || ChooseNetFromList(name);
 }
 
 bool AskForNet(Net*& net, bool mayCreate) {

@@ -30,6 +30,9 @@ Net* GetNetUnderCursor(bool through);
 std::string GetNetNameAtCursor();  // at the last click; empty where there is none
 
 bool ChooseNetFromList(std::string& name);
+// The net that was typed. One that only begins alike is it when the user says so; so is one that is written in other
+// letters, where the name may be meant for a new net.
+Net* FindTypedNet(const std::string& name, bool mayCreate);
 bool PromptForNet(Net*& net);
 bool PromptForNetOrCreate(Net*& net);  // with an undo record for a new one
 

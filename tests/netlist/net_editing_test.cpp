@@ -80,6 +80,11 @@ TEST_F(NetEditing, LongNamesThatBeginAlikeAreTwoNets) {
   ASSERT_NE(n, p);
   addNode("USB_DIFFERENTIAL_PAIR_N", 2);
   EXPECT_EQ(GetNetOnBoard(pads[2]), n);
+  Answer("USB_DIFFERENTIAL_PAIR_P");  // as a new one
+  question(ButtonYes, "Is \"USB_DIFFERENTIAL_PAI\" meant?");
+  ScriptDialog("OK_STOP", ButtonOk);
+  Cancel();
+  RunCommand(2, 0);
   question(ButtonYes, "Is \"A\" meant?");
   addNode("a", 2);
   EXPECT_EQ(GetNetOnBoard(pads[2]), a);

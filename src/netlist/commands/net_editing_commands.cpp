@@ -136,7 +136,7 @@ void AddNetsCommand() {
   for (std::string name; EnterNameById(name, 239, longestTypedName, 1); name.clear()) {
     if (name.empty()) {
       Beep();
-    } else if (bool isSure; FindNetByWholeName(name, &isSure) && isSure) {
+    } else if (FindTypedNet(name, true)) {
       ShowNetExistsMessage(name);
     } else {
       CreateNet(name);
