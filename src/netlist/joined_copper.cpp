@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -43,6 +44,12 @@ bool DoTouch(const CopperPiece& a, const CopperPiece& b) {
         PrimitiveTouchesShape(b.Record, BuildShape(a.Record, layer)))
       return true;
   return false;
+}
+
+// MultiLayer for what leads through the board.
+int LayerOfPiece(const CopperPiece& piece) {
+  if (piece.Record->Kind == RecordKind::Via) return MultiLayer;
+  return piece.Layer ? piece.Layer : piece.Record->Layer;
 }
 
 std::optional<CopperPiece> RegionOf(const Pad* pad) {
@@ -170,16 +177,27 @@ void JoinedCopper::LookAroundAll() {
   };
   ForEachPrimitiveOfNet(net_, add);
   ForEachPrimitiveWithoutNet(add);
-  std::vector<WorldBox> boxes;
   std::vector<int> parts;
-  for (const CopperPiece& piece : pieces) {
-    boxes.push_back(GrowBox(GetIndexBox(piece.Record), 1));  // halves of odd sizes are rounded
-    parts.push_back(PartOf(piece));
+  for (const CopperPiece& piece : pieces) parts.push_back(PartOf(piece));
+  // Each layer for itself: the lines of pours on both sides cross everywhere.
+  std::set<int> layers;
+  for (const CopperPiece& piece : pieces) layers.insert(LayerOfPiece(piece));
+  if (layers.size() > 1) layers.erase(MultiLayer);
+  std::vector<WorldBox> boxes;
+  std::vector<int> numbers;
+  for (const int layer : layers) {
+    boxes.clear();
+    numbers.clear();
+    for (int number = 0; number < int(pieces.size()); ++number) {
+      if (const int own = LayerOfPiece(pieces[number]); own != layer && own != MultiLayer) continue;
+      boxes.push_back(GrowBox(GetIndexBox(pieces[number].Record), 1));  // halves of odd sizes are rounded
+      numbers.push_back(number);
+    }
+    ForEachBoxPair(boxes, [&](int a, int b) {
+      const int partA = RootOf(parts[numbers[a]]), partB = RootOf(parts[numbers[b]]);
+      if (partA != partB && DoTouch(pieces[numbers[a]], pieces[numbers[b]])) Join(partA, partB);
+    });
   }
-  ForEachBoxPair(boxes, [&](int a, int b) {
-    const int partA = RootOf(parts[a]), partB = RootOf(parts[b]);
-    if (partA != partB && DoTouch(pieces[a], pieces[b])) Join(partA, partB);
-  });
   for (const CopperPiece& piece : pieces)
     if (piece.Record->Kind == RecordKind::Pad)
       if (const auto region = RegionOf(static_cast<Pad*>(piece.Record))) Join(PartOf(*region), PartOf(piece));
