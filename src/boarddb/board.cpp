@@ -65,7 +65,7 @@ Board* NewBoard() {
   try {
     auto board = std::make_unique<Board>();
     board->Settings = GetSettingsBlocks();
-    board->Settings.Output.PlotLayers = {};  // those of another board may lack some that this one will use
+    board->Settings.Output.PlotLayers = {};              // those of another board may lack some that this one will use
     board->Settings.Photoplot.EmbeddedApertures = true;  // films alone are enough, whatever another board wants
     CurrentBoard = board.release();
   } catch (const std::bad_alloc&) {

@@ -84,7 +84,8 @@ struct BoardScope : ValueScope<Board*> {
   explicit BoardScope(Board* board) : ValueScope(CurrentBoard, board) {}
 };
 
-// A new board with the settings blocks of the current one; it becomes current. Null when memory is exhausted.
+// A new board, which becomes current. It has the settings blocks of the one before, but its films are those of the
+// layers that it uses, and carry their apertures. Null when memory is exhausted.
 Board* NewBoard();
 void InitBoard();               // all start values; the current board must be empty
 void FreeBoard(Board* board);   // with its history and records; CurrentBoard is null afterwards when it was that board

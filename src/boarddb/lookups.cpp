@@ -83,8 +83,10 @@ const Pad* FindFirstPin(const Component* component) {
   // Of pads with one name, as the legs of a socket, the one that lies nearest to the reference point.
   const auto rank = [&](const Pad* pad) {
     const DesignatorParts name = SplitDesignator(pad->Name);
-    return std::tuple(pad->Name == firstOfDiode || pad->Name == "1" ? 0 : pad->Name == "A1" ? 1 : 2, name.Prefix,
-                      name.Number, name.Suffix, Distance(pad->X, pad->Y, component->X, component->Y));
+    return std::tuple(pad->Name == firstOfDiode || pad->Name == "1" ? 0
+                      : pad->Name == "A1"                           ? 1
+                                                                    : 2,
+                      name.Prefix, name.Number, name.Suffix, Distance(pad->X, pad->Y, component->X, component->Y));
   };
   const Pad* first = component->Pads;
   for (const Pad* pad = first; pad; pad = NextPad(pad))

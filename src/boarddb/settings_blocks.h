@@ -132,8 +132,8 @@ struct PlacementSettings {
   bool operator==(const PlacementSettings&) const = default;
 };
 
-// Two things keep the sum of their clearances. That of new boards fits between leads half a millimetre apart, which leave
-// 7.9 mil.
+// Two things keep the sum of their clearances. That of new boards fits between leads half a millimetre apart, which
+// leave 7.9 mil.
 struct DesignRuleSettings {
   std::int32_t ArcClearance = 3'5000;
   std::int32_t FillClearance = 3'5000;

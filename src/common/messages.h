@@ -16,8 +16,8 @@ class TextFile;
 
 void ShowStopMessage(std::string_view text, std::string_view caption = {});
 void ShowInfoMessage(std::string_view text);
-void ShowErrorMessage(int id, std::string_view help = {});     // with a beep
-void ShowFinishedMessage(int id);  // the same, but as good news
+void ShowErrorMessage(int id, std::string_view help = {});  // with a beep
+void ShowFinishedMessage(int id);                           // the same, but as good news
 
 // These return the button.
 int AskYesNo(int id);

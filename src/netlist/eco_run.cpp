@@ -86,6 +86,7 @@ std::vector<Pad*> PadsAlike(const EcoPin& pin) {
     if (pad->Name == pin.Pad->Name) pads.push_back(pad);
   return pads;
 }
+
 // Those that are on the net; null stands for none.
 std::vector<Pad*> PadsAlikeOn(const Net* net, const EcoPin& pin) {
   std::vector<Pad*> pads = PadsAlike(pin);

@@ -44,8 +44,8 @@ std::unordered_map<std::string, Component*> ListByDesignator() {
 
 // Names that fit whole count first; else longer ones that all are the same. Whether any was left out.
 bool LeaveOutLonger(const Pad* pad, std::vector<PinUse>& uses) {
-  const auto longer = std::stable_partition(uses.begin(), uses.end(),
-                                            [&](const PinUse& use) { return use.Pin->PinName == pad->Name; });
+  const auto longer =
+      std::stable_partition(uses.begin(), uses.end(), [&](const PinUse& use) { return use.Pin->PinName == pad->Name; });
   std::set<std::string_view> names;
   for (auto use = longer; use != uses.end(); ++use) names.insert(use->Pin->PinName);
   if (longer == uses.begin() && names.size() < 2) return false;

@@ -71,8 +71,8 @@ void WriteLayers(ReportFile& report) {
     }
     if (counts == std::array<int, kinds>{}) continue;
     const std::string route = RouteDirectionText(layer);
-    std::vector<std::string> cells = {
-        GetLayerName(layer), IsSignalLayer(layer) || report.IsCommaSeparated() ? route : PadRightTo(route, 4)};
+    std::vector<std::string> cells = {GetLayerName(layer),
+                                      IsSignalLayer(layer) || report.IsCommaSeparated() ? route : PadRightTo(route, 4)};
     for (std::size_t i = 0; i < kinds; ++i) {
       cells.push_back(Number(counts[i]));
       totals[i] += counts[i];

@@ -70,8 +70,7 @@ class FilmRun {
     const bool onPanels = GetPhotoplotSettings().Panelize;
     std::string missing = onPanels ? ExtractFileName(film_) : "";
     for (; code <= outputLayerCodes && !onPanels; ++code)
-      if (layers_[code])
-        missing += (missing.empty() ? "" : ", ") + ExtractFileName(base_) + FilmExtension(code);
+      if (layers_[code]) missing += (missing.empty() ? "" : ", ") + ExtractFileName(base_) + FilmExtension(code);
     ShowStopMessage("Photo-Plot stopped. Films not written : " + missing);
   }
 

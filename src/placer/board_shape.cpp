@@ -191,7 +191,10 @@ std::vector<PlacedUnit::Land> FindFreeTexts() {
   for (const auto& [layer, side] :
        {std::pair{TopOverlayLayer, 1}, {TopLayer, 1}, {BottomOverlayLayer, 2}, {BottomLayer, 2}})
     ForEachStringOnLayer(
-        [&, side = side](const TextString* text) { texts.push_back({GetStringIndexBox(text), side, -1}); }, layer);
+        [&, side = side](const TextString* text) {
+          texts.push_back({GetStringIndexBox(text), side, -1});
+        },
+        layer);
   return texts;
 }
 

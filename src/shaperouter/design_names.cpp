@@ -100,8 +100,8 @@ void PinReferences::NamePins(const Component* component) {
     else
       names_[pad] = NumberedPin(++unnamed);
   for (const auto& [name, alike] : pads) {
-    const bool isOnePin = std::all_of(alike.begin(), alike.end(),
-                                      [net = alike[0]->Net](const Pad* pad) { return pad->Net == net; });
+    const bool isOnePin =
+        std::all_of(alike.begin(), alike.end(), [net = alike[0]->Net](const Pad* pad) { return pad->Net == net; });
     for (std::size_t n = 0; n < alike.size(); ++n)
       names_[alike[n]] = n == 0 || isOnePin ? name : name + NumberedPin(int(n) + 1);
   }

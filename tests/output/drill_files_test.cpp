@@ -46,8 +46,9 @@ TEST_F(DrillFiles, ToolsAreNumberedOnceAndEachPairHasItsFiles) {
   EXPECT_NE(File("DR1").find("\x23\x01\x76\x20\x20\x32\x20\x20\x73\x20\x6B\x20\x01\x02\x80"), std::string::npos)
       << "T1F00S00C0.012";
   const std::string report = File("DRR");
-  for (const char* line : {"Two holes at same point : 1\n-----------------------\n1499.999mil,1250mil\n",
-                           "Holes not drilled : 1\n5000mil,5000mil,1200mil\n", "Totals                             5  "})
+  for (const char* line :
+       {"Two holes at same point : 1\n-----------------------\n1499.999mil,1250mil\n",
+        "Holes not drilled : 1\n5000mil,5000mil,1200mil\n", "Totals                             5  "})
     EXPECT_NE(report.find(line), std::string::npos) << report;
 }
 

@@ -45,8 +45,7 @@ TEST_F(PenPlots, ThinTracksAreStrokesAndWideOnesOutlinesInBothLanguages) {
   EXPECT_EQ(Plot(false), "IN;\x1b.P1:SP1;VS8 PA5,5;PD;PA1021,5;PU;SP0;SP0;");
   Choose({1, 16});
   PlaceTrack(Mil(1000), Mil(1000), Mil(2000), Mil(1000), BottomLayer);
-  EXPECT_EQ(Plot(false),
-            "IN;\x1b.P1:SP1;VS8 PA5,5;PD;PA1021,5;PU;SP0;PG;SP1;VS8 PA5,5;PD;PA1021,5;PU;SP0;SP0;");
+  EXPECT_EQ(Plot(false), "IN;\x1b.P1:SP1;VS8 PA5,5;PD;PA1021,5;PU;SP0;PG;SP1;VS8 PA5,5;PD;PA1021,5;PU;SP0;SP0;");
   Choose({1});
   settings.PlotLanguage = 1;
   EXPECT_EQ(Plot(false), ";: EC1 H P1 V3 A 5,5  D A 1005,5  U P0 P0 ");

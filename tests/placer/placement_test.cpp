@@ -473,8 +473,8 @@ TEST_F(Placement, AFileOfPlacesPutsScatteredPartsBack) {
 }
 
 TEST_F(Placement, LongNamesInAFileOfPlacesMeanTheirOwnParts) {
-  Component* const parts[] = {Part("LED_STATUS1", 200, 200, 2), Part("LED_STATUS2", 900, 330, 2), Part("R1", 500, 500, 2),
-                              Part("CONNECTOR_OF_POWER", 1200, 1200, 2)};
+  Component* const parts[] = {Part("LED_STATUS1", 200, 200, 2), Part("LED_STATUS2", 900, 330, 2),
+                              Part("R1", 500, 500, 2), Part("CONNECTOR_OF_POWER", 1200, 1200, 2)};
   const auto places = [&] {
     std::vector<WorldPoint> all;
     for (const Component* part : parts) all.push_back({part->X, part->Y});

@@ -146,7 +146,7 @@ bool IsMeantForBoard(const NetlistFile& netlist, const std::string& fileName) {
     return false;
   }
   return 2 * known >= all || AskYesNoBox("Only " + LongToStr(known) + " of the " + LongToStr(all) +
-                                         " components of this board are in this netlist. Load it all the same?",
+                                             " components of this board are in this netlist. Load it all the same?",
                                          ButtonNo);
 }
 
