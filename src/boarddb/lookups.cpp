@@ -67,6 +67,13 @@ Pad* FindPadOfComponentByName(const Component* component, std::string_view name)
   return name.empty() ? nullptr : FirstPadNamed(FirstComponentPad(component), name);
 }
 
+std::vector<Pad*> FindPadsNamed(std::string_view name, Pad* first) {
+  std::vector<Pad*> pads;
+  for (Pad* pad = first; pad; AdvancePad(pad))
+    if (pad->Name == name) pads.push_back(pad);
+  return pads;
+}
+
 Pad* FindPadOfComponentByWholeName(const Component* component, std::string_view name) {
   if (!component) return nullptr;
   if (Pad* pad = FirstPadNamed(component->Pads, name)) return pad;

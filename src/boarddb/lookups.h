@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "boarddb/records.h"
 
@@ -17,6 +18,7 @@ bool DesignatorExists(std::string_view designator);
 // `name` may be longer than what pads keep: it then means the one pad that begins so, and none of several. On a diode,
 // whose pads are K and A, it may also be 1 or 2.
 Pad* FindPadOfComponentByWholeName(const Component* component, std::string_view name);
+std::vector<Pad*> FindPadsNamed(std::string_view name, Pad* first);  // in a list, from this one on
 Pad* FindPadOfComponentByName(const Component* component, std::string_view name);
 Pad* FindPadOfComponent(const Component* component, std::string_view name);  // without one: any pad, in any case
 // Tells how the component lies: pin 1 or A1, without them the first by name, whatever order the records have.

@@ -80,12 +80,7 @@ bool FitsSeveralPads(const std::string& pin) {
                                   CutText(std::string_view(pin).substr(std::min(dot + 1, pin.size())), padNameLength));
 }
 
-std::vector<Pad*> PadsAlike(const EcoPin& pin) {
-  std::vector<Pad*> pads;
-  for (Pad* pad = pin.Component->Pads; pad; AdvancePad(pad))
-    if (pad->Name == pin.Pad->Name) pads.push_back(pad);
-  return pads;
-}
+std::vector<Pad*> PadsAlike(const EcoPin& pin) { return FindPadsNamed(pin.Pad->Name, pin.Component->Pads); }
 
 // Those that are on the net; null stands for none.
 std::vector<Pad*> PadsAlikeOn(const Net* net, const EcoPin& pin) {

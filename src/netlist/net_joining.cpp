@@ -11,6 +11,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
+#include "common/left_out.h"
 #include "common/messages.h"
 #include "netlist/net_editing.h"
 #include "netlist/plane_connections.h"
@@ -88,11 +89,10 @@ std::vector<std::string> JoinNetsOfOneName() {
 
 void JoinNetsLeftApart() {
   BeginUndoGroup("Join Nets");
-  std::string names;
-  for (const std::string& name : JoinNetsOfOneName()) names += (names.empty() ? "" : ", ") + name;
+  const std::vector<std::string> names = JoinNetsOfOneName();
   CompleteUndoGroup();
   ClearUndoStack();
-  if (!names.empty()) ShowInfoMessage("Nets that there were twice are one now : " + names);
+  if (!names.empty()) ShowInfoMessage("Nets that there were twice are one now : " + JoinNames(names));
 }
 
 }  // namespace kdx

@@ -20,13 +20,6 @@ struct PinUse {
   const NetlistFile::NetBlock* Net;
 };
 
-std::vector<Pad*> PadsNamedAs(Pad* first) {
-  std::vector<Pad*> pads;
-  for (Pad* pad = first; pad; AdvancePad(pad))
-    if (pad->Name == first->Name) pads.push_back(pad);
-  return pads;
-}
-
 // Of several with one designator the one with most pins on nets is meant.
 std::unordered_map<std::string, Component*> ListByDesignator() {
   const auto countPins = [](const Component* component) {
@@ -130,7 +123,7 @@ NetlistPins FindNetlistPins(const NetlistFile& netlist) {
     std::vector<PinUse>& ofPad = uses[pad];
     const bool wereCut = LeaveOutLonger(pad, ofPad) || MayBeCutNumber(pad->Name, padNameLength);
     if (ofPad.empty()) continue;
-    const std::vector<Pad*> pads = PadsNamedAs(pad);
+    const std::vector<Pad*> pads = FindPadsNamed(pad->Name, pad);
     if (bool isSure; pads.size() > 1 && AreOfSeveralNets(ofPad) && TellApart(pads, ofPad, isSure)) {
       if (!isSure) pins.Alike.push_back(ofPad[0].Pin->Text);
       continue;
