@@ -299,6 +299,7 @@ bool LiesWithin(const Polygon* inner, const Polygon* outer) {
 
 // Each polygon's net has what lies within it, but for further polygons; one net may have the rest of the plane.
 void DesignWriter::WritePlanes() {
+  const PlaneNets nets;
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer) {
     std::vector<const Polygon*> polygons;
     ForEachPolygonOnLayer([&](Polygon* polygon) { polygons.push_back(polygon); }, layer);
@@ -312,7 +313,7 @@ void DesignWriter::WritePlanes() {
     for (const Polygon* polygon : polygons)
       if (const Net* const net = GetNetOnBoard(polygon); net && !polygon->HorizontalHatch && !polygon->VerticalHatch)
         WritePlane(layer, net, polygon, windows[polygon]);
-    if (const Net* const rest = NetOfPlaneRest(layer)) WritePlane(layer, rest, nullptr, windows[nullptr]);
+    if (const Net* const rest = nets.NetOfRest(layer)) WritePlane(layer, rest, nullptr, windows[nullptr]);
   }
 }
 

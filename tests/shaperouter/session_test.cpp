@@ -45,6 +45,7 @@ struct Session : testing::Test {
       *pad = PlacePad(Mil(1000), Mil(y), part, layer);
       SetPadName(*pad, "1");
       if (layer != MultiLayer) (*pad)->HoleSize = 0;
+      ComputeComponentBox(part);
     }
     net = PlaceNet(name, {a, b});
   }
@@ -310,6 +311,26 @@ TEST_F(Session, OwnViasStayViasWherePlanesJoinNothingThroughThem) {
   int contacts = 0;
   ForEachPad([&](Pad*) { ++contacts; });
   EXPECT_EQ(contacts, 2);
+}
+
+// Where only the net has the plane, as it does by a polygon, its pins are not tied to it yet; the router does not know.
+TEST_F(Session, PinsOverTheirPlaneAreJoinedByIt) {
+  Join("GND");
+  net->PlaneLayer = FirstPlaneLayer;
+  CompleteUndoGroup();
+  const char* const nothing = "(session a (routes (resolution mil 1) (network_out (net GND))))";
+  const BoardImage before = TakeBoardImage();
+  EXPECT_EQ(Import(nothing), RouteImport::Done);
+  EXPECT_TRUE(IsRouted());
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+
+  // A hole that stands across the edge of another net's part would join both.
+  Polygon* const other = PlacePolygon({Mil(1005), Mil(1500), Mil(3000), Mil(2500)}, FirstPlaneLayer);
+  other->TrackWidth = Mil(5);
+  SetNet(other, PlaceNet("VCC", {}));
+  EXPECT_EQ(Import(nothing), RouteImport::Done);
+  EXPECT_FALSE(IsRouted());
 }
 
 // Routers lay tracks through areas of copper, but not through wires and keepouts.
