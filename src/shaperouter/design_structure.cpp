@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -19,6 +18,7 @@
 #include "common/strings.h"
 #include "common/units.h"
 #include "shaperouter/design_writer.h"
+#include "shaperouter/plane_nets.h"
 
 namespace kdx {
 
@@ -88,6 +88,9 @@ void DesignWriter::WriteDesignStructure() {
   const RouterSettings& router = GetRouterSettings();
   const DesignRuleSettings& rules = GetDesignRuleSettings();
   Open("(structure");
+  ComputeBoardExtents();
+  SurveyLayerUse();
+  WriteLayers();
   Open("(rule");
   Line("(width " + FormatDesignNumber(router.TrackWidth) + ")");
   Line("(clearance " +
@@ -99,13 +102,10 @@ void DesignWriter::WriteDesignStructure() {
   const ShapeRouterSettings& settings = GetShapeRouterSettings();
   Line("(grid wire " + FormatDesignNumber(HoldToBoard(settings.WireGrid)) + ")");
   Line("(grid via " + FormatDesignNumber(HoldToBoard(settings.ViaGrid)) + ")");
-  ComputeBoardExtents();
   WriteBoundary("pcb");
   WriteBoundary("signal");
-  SurveyLayerUse();
   WriteKeepouts();
   WriteCopperKeepouts();
-  WriteLayers();
   WritePlanes();
   Close();
 }
@@ -250,7 +250,8 @@ void DesignWriter::WriteLonePad(const Pad* pad) {
   if (size(BottomLayer) != size(MultiLayer)) write(BottomLayer);
 }
 
-// From top to bottom: routers take the last one for the other side of the board, where the pads of parts there lie.
+// Before all that names one: routers pass over what lies on a layer that they do not know yet. From top to bottom: they
+// take the last one for the other side of the board, where the pads of parts there lie.
 void DesignWriter::WriteLayers() {
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
     ForEachPolygonOnLayer(
@@ -299,22 +300,16 @@ void DesignWriter::WritePlanes() {
     std::vector<const Polygon*> polygons;
     ForEachPolygonOnLayer([&](Polygon* polygon) { polygons.push_back(polygon); }, layer);
     std::map<const Polygon*, std::vector<const Polygon*>> windows;  // by the smallest polygon around them
-    std::set<const Net*> ofPolygons;
     for (const Polygon* polygon : polygons) {
       const Polygon* around = nullptr;
       for (const Polygon* other : polygons)
         if (LiesWithin(polygon, other) && (!around || LiesWithin(other, around))) around = other;
       windows[around].push_back(polygon);
-      ofPolygons.insert(GetNetOnBoard(polygon));
     }
     for (const Polygon* polygon : polygons)
       if (const Net* const net = GetNetOnBoard(polygon); net && !polygon->HorizontalHatch && !polygon->VerticalHatch)
         WritePlane(layer, net, polygon, windows[polygon]);
-    std::vector<const Net*> others;
-    ForEachNet([&](Net* net) {
-      if (net->PlaneLayer == layer && !ofPolygons.contains(net)) others.push_back(net);
-    });
-    if (others.size() == 1) WritePlane(layer, others[0], nullptr, windows[nullptr]);
+    if (const Net* const rest = NetOfPlaneRest(layer)) WritePlane(layer, rest, nullptr, windows[nullptr]);
   }
 }
 

@@ -279,6 +279,36 @@ TEST_F(Session, SurfacePadsReachTheirPlane) {
   EXPECT_EQ(std::count(parted.begin(), parted.end(), '('), std::count(parted.begin(), parted.end(), ')'));
 }
 
+// A via of the user's own is no contact with the plane, unless the router counted on that.
+TEST_F(Session, OwnViasStayViasWherePlanesJoinNothingThroughThem) {
+  Join("GND", TopLayer);
+  net->PlaneLayer = FirstPlaneLayer;
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), net);
+  const auto via = [this](double y) {
+    Via* const made = PlaceVia(Mil(1000), Mil(y));
+    made->HoleSize = Mil(28);
+    SetNet(made, net);
+  };
+  via(1200);
+  via(1400);
+  CompleteUndoGroup();
+  const std::string before = Copper();
+  Import(Echo(Design()));
+  EXPECT_EQ(Copper(), before);
+
+  // Pads above each other, each with a via of its own and a spare one.
+  ForEachTrack([](Track* track) { RemoveRecord(track); });
+  for (const auto& [from, to] : {std::pair(1000, 1400), {1800, 2000}})
+    SetNet(PlaceTrack(Mil(1000), Mil(from), Mil(1000), Mil(to)), net);
+  via(1800);
+  CompleteUndoGroup();
+  Import(Echo(Design()));
+  EXPECT_TRUE(IsRouted());
+  int contacts = 0;
+  ForEachPad([&](Pad*) { ++contacts; });
+  EXPECT_EQ(contacts, 2);
+}
+
 // Routers lay tracks through areas of copper, but not through wires and keepouts.
 TEST_F(Session, CopperAreasAreObstacles) {
   Join("A");
