@@ -280,6 +280,7 @@ TEST_F(Session, SurfacePadsReachTheirPlane) {
   const std::size_t whole = parted.find("(plane GND (polygon Internal_Plane_1 ");
   ASSERT_NE(whole, parted.npos) << parted;
   EXPECT_NE(parted.find("(window (polygon Internal_Plane_1 ", whole), parted.npos) << parted;
+  EXPECT_NE(parted.find("(via_keepout (polygon signal "), parted.npos) << "a via there joins neither, or both";
   EXPECT_EQ(std::count(parted.begin(), parted.end(), '('), std::count(parted.begin(), parted.end(), ')'));
 }
 
