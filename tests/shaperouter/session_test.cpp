@@ -202,6 +202,25 @@ TEST_F(Session, LockedTracksStayAndTheirNetIsFound) {
             RouteImport::OtherBoard);
 }
 
+TEST_F(Session, LocksThatComeBackInOnePieceAreNotDoubled) {
+  Join("A");
+  for (const double y : {1000, 1500}) {
+    Track* const track = PlaceTrack(Mil(1000), Mil(y), Mil(1000), Mil(y + 500));
+    SetNet(track, net);
+    LockPrimitive(track);
+  }
+  CompleteUndoGroup();
+  const auto import = [&](const std::string& end) {
+    Import("(session a (resolution mil 1) (network_out (net A (wire (path Top_Layer 10 1000 1000 1000 " + end +
+           ")))))");
+    int tracks = 0;
+    ForEachTrack([&](Track*) { ++tracks; });
+    return tracks;
+  };
+  EXPECT_EQ(import("2000"), 2);
+  EXPECT_EQ(import("2100"), 3) << "more than they are";
+}
+
 TEST_F(Session, OnlyCopperThatJoinsNothingIsUnmatched) {
   Join("GND");
   const auto routes = [](const std::string& path) {
