@@ -85,6 +85,7 @@ QEvent* NewKeyEvent(QEvent::Type type, int key, int held) {
 
 // Steps that a command has left go with it, so that the next test does not get them.
 std::unique_ptr<QObject> person;
+bool personWaits = false;  // until a repaint or a piece of work has ended
 
 }  // namespace
 
@@ -94,11 +95,12 @@ void StartScreen() {
   qputenv("QT_QPA_PLATFORM", "offscreen");
   StartApplication(count, names);
   person = std::make_unique<QObject>();
+  personWaits = false;
   KeepPointer({-1, -1});  // else a move to where the last test has left it would be none
 }
 
 void Settle() {
-  for (int quiet = 0; quiet < 3; ++quiet) {
+  for (int quiet = 0; quiet < 3 || (personWaits && !IsInputHeld()); ++quiet) {
     QCoreApplication::sendPostedEvents();
     QCoreApplication::processEvents();
   }
@@ -154,8 +156,10 @@ void PostKey(int key, int held) {
 }
 
 void GiveKey(int key, int held) {
-  QWidget* const focus = QApplication::focusWidget();
-  const bool isCommandAsked = focus && focus->window() == FrameWidget() && !QApplication::activePopupWidget();
+  // Once a dialog has closed, nothing has the focus on this display.
+  QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : FrameWidget();
+  const bool isCommandAsked =
+      focus->window() == FrameWidget() && !QApplication::activePopupWidget() && !QApplication::activeModalWidget();
   if (!isCommandAsked) return PostKey(key, held);
   for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
     const std::unique_ptr<QEvent> event(NewKeyEvent(type, key, held));
@@ -167,8 +171,8 @@ void PostSteps(std::vector<std::function<void()>> steps) {
   if (steps.empty()) return;
   const auto post = [](auto call) { QMetaObject::invokeMethod(person.get(), std::move(call), Qt::QueuedConnection); };
   post([post, steps = std::move(steps)]() mutable {
-    if (IsInputHeld() && !IsWaitingForInput())
-      return QTimer::singleShot(5, person.get(), [steps = std::move(steps)] { PostSteps(steps); });
+    personWaits = IsInputHeld() && !IsWaitingForInput();
+    if (personWaits) return QTimer::singleShot(5, person.get(), [steps = std::move(steps)] { PostSteps(steps); });
     steps.front()();
     steps.erase(steps.begin());
     post([post, steps = std::move(steps)]() mutable { post([steps = std::move(steps)] { PostSteps(steps); }); });
