@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -216,8 +217,10 @@ void DesignWriter::WriteCopperKeepouts() {
   const auto fill = [this](Fill* f) {
     if (IsForRouter(f->Layer) && !f->Polygon && !NetOfFill(f)) WriteKeepout(f->Layer, {f->X1, f->Y1, f->X2, f->Y2});
   };
-  const auto string = [this](TextString* s) {
-    if (IsForRouter(s->Layer)) WriteKeepout(s->Layer, {s->BoxX1, s->BoxY1, s->BoxX2, s->BoxY2});
+  // The room around a text has corners, that around a keepout is round.
+  const auto corner = Length(std::ceil(GetDesignRuleSettings().TextClearance * (1 - std::numbers::sqrt2 / 2)));
+  const auto string = [&](TextString* s) {
+    if (IsForRouter(s->Layer)) WriteKeepout(s->Layer, GrowBox(GetStringIndexBox(s), corner));
   };
   ForEachSignalFill(fill);
   ForEachFillOnLayer(fill, MultiLayer);
@@ -296,6 +299,7 @@ bool LiesWithin(const Polygon* inner, const Polygon* outer) {
 
 // Each polygon's net has what lies within it, but for further polygons; one net may have the rest of the plane.
 void DesignWriter::WritePlanes() {
+  const PlaneNets nets;
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer) {
     std::vector<const Polygon*> polygons;
     ForEachPolygonOnLayer([&](Polygon* polygon) { polygons.push_back(polygon); }, layer);
@@ -309,7 +313,23 @@ void DesignWriter::WritePlanes() {
     for (const Polygon* polygon : polygons)
       if (const Net* const net = GetNetOnBoard(polygon); net && !polygon->HorizontalHatch && !polygon->VerticalHatch)
         WritePlane(layer, net, polygon, windows[polygon]);
-    if (const Net* const rest = NetOfPlaneRest(layer)) WritePlane(layer, rest, nullptr, windows[nullptr]);
+    if (const Net* const rest = nets.NetOfRest(layer)) WritePlane(layer, rest, nullptr, windows[nullptr]);
+    for (const Polygon* polygon : polygons) WritePlaneEdges(polygon);
+  }
+}
+
+// A via there would join both sides, or none. Routers like to take the first place where their plane begins.
+void DesignWriter::WritePlaneEdges(const Polygon* polygon) {
+  const double half = std::max(polygon->TrackWidth, Mil(1)) / 2.0;
+  for (int n = 1; n <= polygon->LastVertex; ++n) {
+    const WorldPoint a = polygon->Vertices[n - 1], b = polygon->Vertices[n];
+    const double x = double(b.X) - a.X, y = double(b.Y) - a.Y, length = std::hypot(x, y);
+    if (length == 0) continue;
+    const std::int64_t asideX = std::lround(-y / length * half), asideY = std::lround(x / length * half);
+    Line("(via_keepout (polygon signal " + FormatDesignNumber(0) +
+         Numbers({a.X + asideX, a.Y + asideY, b.X + asideX, b.Y + asideY, b.X - asideX, b.Y - asideY, a.X - asideX,
+                  a.Y - asideY, a.X + asideX, a.Y + asideY}) +
+         "))");
   }
 }
 

@@ -5,7 +5,6 @@
 #include <array>
 #include <map>
 #include <optional>
-#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -100,8 +99,10 @@ class RouteReader {
     while (lists.Find() && !OperationAborted) ReadRecord(lists);
     AddLoose(previousWire_);
     AddLoose(pending_);
-    for (const auto& [net, vias] : overPlanes_) TieToPlanes(net, vias);
-    ForEachNet([this](Net* net) { FinishNet(net); });
+    ForEachNet([this](Net* net) {
+      TieToPlane(net);
+      FinishNet(net);
+    });
     if (OperationAborted || !PourAnew()) return RouteImport::Aborted;
     for (const auto& [net, copper] : loose_)
       if (JoinsNothing(net, copper)) return RouteImport::Unmatched;
@@ -144,29 +145,40 @@ class RouteReader {
     ForEachVia(remove);
   }
 
-  // Whether the track's middle line is that of a piece that stays, or a part of it, or lies on a fill. One that only
+  // Whether the track's middle line runs along pieces that stay, one behind the other, or over fills. One that only
   // runs over the edge of another piece may be what joins it.
   bool IsThere(const Track& track) const {
-    const auto at = [&](std::int64_t x, std::int64_t y) { return CircleShape(Real(x), Real(y), 1, track.Layer); };
-    const ClearanceShape probes[] = {
-        at(track.X1, track.Y1), at(track.X2, track.Y2),
-        at((std::int64_t{track.X1} + track.X2) / 2, (std::int64_t{track.Y1} + track.Y2) / 2)};
-    const auto holdsAll = [&](const PrimitiveHeader& copper) {
-      return std::ranges::all_of(probes, [&](const auto& probe) { return PrimitiveTouchesShape(&copper, probe); });
+    CopperPieces pieces;
+    const auto mayLieUnder = [&](const PrimitiveHeader* copper) {
+      return copper->Net == net_ && copper->Kind != RecordKind::Pad && copper->Kind != RecordKind::Via &&
+             StaysUnderRoutes(copper);
     };
-    const auto isFineLine = [&](auto line) {
-      line.Width = 2 * Tolerance();
-      return holdsAll(line);
+    if (net_) ForEachTouching(&track, track.Layer, mayLieUnder, [&](CopperPiece piece) { pieces.push_back(piece); });
+    const double x = double(track.X2) - track.X1, y = double(track.Y2) - track.Y1;
+    const auto isCovered = [&](double part) {
+      const ClearanceShape probe = CircleShape(track.X1 + part * x, track.Y1 + part * y, 1, track.Layer);
+      const auto touchesFineLine = [&](auto line) {
+        line.Width = 2 * Tolerance();
+        return PrimitiveTouchesShape(&line, probe);
+      };
+      return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {
+        if (piece.Record->Kind == RecordKind::Track) return touchesFineLine(*static_cast<const Track*>(piece.Record));
+        if (piece.Record->Kind == RecordKind::Arc) return touchesFineLine(*static_cast<const Arc*>(piece.Record));
+        return PrimitiveTouchesShape(piece.Record, probe);
+      });
     };
-    const auto isUnder = [&](const PrimitiveHeader* copper) {
-      if (copper->Net != net_ || !StaysUnderRoutes(copper)) return false;
-      if (copper->Kind == RecordKind::Track) return isFineLine(*static_cast<const Track*>(copper));
-      if (copper->Kind == RecordKind::Arc) return isFineLine(*static_cast<const Arc*>(copper));
-      return copper->Kind == RecordKind::Fill && holdsAll(*copper);
+    std::vector<double> parts{0, 0.5, 1};  // and where a piece ends
+    const auto add = [&](Length endX, Length endY) {
+      const double part = ((double(endX) - track.X1) * x + (double(endY) - track.Y1) * y) / (x * x + y * y);
+      if (part > 0 && part < 1) parts.push_back(part);
     };
-    bool isThere = false;
-    if (net_) ForEachTouching(&track, track.Layer, isUnder, [&](CopperPiece) { isThere = true; });
-    return isThere;
+    for (const CopperPiece& piece : pieces)
+      if (const auto* under = static_cast<const Track*>(piece.Record); under->Kind == RecordKind::Track)
+        add(under->X1, under->Y1), add(under->X2, under->Y2);
+    std::ranges::sort(parts);
+    for (std::size_t n = 0; n < parts.size(); ++n)
+      if (!isCovered(parts[n]) || (n > 0 && !isCovered((parts[n - 1] + parts[n]) / 2))) return false;
+    return true;
   }
   bool IsThere(const Via& via) const {
     const auto isSame = [&](const PrimitiveHeader* copper) {
@@ -380,20 +392,13 @@ class RouteReader {
     while (plane < LastPlaneLayer && name != DesignLayerName(plane)) ++plane;
     return plane;
   }
-  // Where the router took a via through the plane of its net for joined to it, and says nothing of that.
-  std::optional<PlaneRegion> PlaneAt(const Via& via) const {
-    if (!isSession_ || !net_ || !IsPlaneLayer(net_->PlaneLayer) || via.DrillPair != 0) return std::nullopt;
-    const auto region = FindPlaneCopper(via.X, via.Y, net_->PlaneLayer);
-    if (!region) return region;
-    const Net* const owner = region->second ? GetNetOnBoard(region->second) : NetOfPlaneRest(region->first);
-    return owner == net_ ? region : std::nullopt;
-  }
-
   void PlaceVia(const Via& image) {
     if (IsFreePadAt(image, 0) || IsThere(image)) return;
-    const auto region = PlaneAt(image);
     const auto* old = static_cast<const Via*>(old_.Take(&image, net_, Tolerance()));
-    if (region && !old) return PlaceContact(image, region->first);
+    // Sessions do not say that the router took a via for joined to the plane of its net.
+    if (!old && isSession_ && image.DrillPair == 0)
+      if (const auto region = planes_.RegionAt(image.X, image.Y, image.HoleSize, net_))
+        return PlaceContact(image, region->first);
     Via* via = NewVia(old ? *old : image);
     if (!via) return;
     SetNet(via, net_);
@@ -401,29 +406,23 @@ class RouteReader {
     const auto end = ends.find(PlaceKey(via->X, via->Y));
     if (end != ends.end() && end->second) SetCopperConnection(via, end->second);
     AddViaRecorded(via);
-    if (region) overPlanes_[net_].emplace_back(via, *region);
+    if (old) oldVias_[net_].push_back(via);
   }
 
-  // Vias that were there before stay vias, unless their plane joins something only through them.
-  void TieToPlanes(Net* net, const std::vector<std::pair<Via*, PlaneRegion>>& vias) {
+  // Pins that were not tied, and vias that were there before, stay so unless the plane joins something only there.
+  void TieToPlane(Net* net) {
+    if (!isSession_ || !IsPlaneLayer(net->PlaneLayer) || !HasTwoPins(net)) return;
     net_ = net;
-    const auto pieceOf = [](const PlaneRegion& region) {
-      return CopperPiece(const_cast<Polygon*>(region.second), region.first);
-    };
-    CopperPieces pieces;
-    for (const auto& [via, region] : vias) pieces.insert(pieces.end(), {via, pieceOf(region)});
-    JoinedCopper joined(net);
-    joined.Separate(pieces);
-    for (const CopperPiece& piece : pieces) joined.AnyPadOf(piece);  // from here on the numbers of the parts stay
-    std::map<PlaneRegion, std::set<int>> parts;                      // with pads
-    for (const auto& [via, region] : vias)
-      for (const CopperPiece& piece : {CopperPiece(via), pieceOf(region)})
-        if (joined.AnyPadOf(piece)) parts[region].insert(joined.PartOf(piece));
-    for (auto& [region, met] : parts) met.size() < 2 ? met.clear() : void(met.erase(joined.PartOf(pieceOf(region))));
-    for (const auto& [via, region] : vias) {
-      if (!parts[region].erase(joined.PartOf(via))) continue;
-      PlaceContact(*via, region.first);
-      RemoveRecorded(via);
+    for (PrimitiveHeader* hole : planes_.FindMissingTies(net, oldVias_[net])) {
+      if (hole->Kind == RecordKind::Via) {
+        PlaceContact(*static_cast<Via*>(hole), net->PlaneLayer);
+        RemoveRecorded(static_cast<Via*>(hole));
+      } else {
+        auto* const pad = static_cast<Pad*>(hole);
+        const int code = ReliefCodeOfPlane(net->PlaneLayer);
+        RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+        SetPadPlaneConnection(pad, code);
+      }
     }
   }
 
@@ -518,7 +517,8 @@ class RouteReader {
   std::vector<Track*> pending_, previousWire_;
   Connection* connection_ = nullptr;
   NetNode* savedNode_ = nullptr;
-  std::unordered_map<Net*, std::vector<std::pair<Via*, PlaneRegion>>> overPlanes_;  // vias that were there before
+  std::unordered_map<Net*, std::vector<Via*>> oldVias_;  // that have come back
+  const PlaneNets planes_;
   std::unordered_map<Net*, std::vector<PrimitiveHeader*>>
       loose_;  // tracks of which the file does not say what they join
 };

@@ -458,6 +458,27 @@ TEST_F(NetlistLoad, NamesThatBeginAlikeStayApartAllTheWayRound) {
   EXPECT_FALSE(FindNetByWholeName(one));
 }
 
+TEST_F(NetlistLoad, AnyNameComesBackFromItsFile) {
+  const std::vector<std::string> names = {"(", ")", "[", "]", "{", "}", "*NET*", "A B", "A-1", "5V", "#", ",", "<"};
+  int at = 0;
+  for (const std::string& name : names) {
+    Component* const part = NameComponent(PlaceComponent(Mil(300) * ++at, 0, 1), name);
+    part->Pads->Name = "1";
+    TextString comment;
+    comment.Text = name;
+    SetComponentComment(part, NewString(comment));
+    PlaceNet(name, {part->Pads});
+  }
+  ASSERT_TRUE(WriteNetlistFile(TestPath("out.NET")));
+  const auto netlist = LoadNetlistFile(TestPath("out.NET"));
+  ASSERT_TRUE(netlist);
+  std::vector<std::string> parts, comments, nets;
+  for (const auto& part : netlist->Parts) parts.push_back(part.Designator), comments.push_back(part.Comment);
+  for (const auto& net : netlist->Nets) nets.push_back(net.Name);
+  for (auto* const found : {&parts, &comments, &nets})
+    EXPECT_TRUE(std::ranges::is_permutation(*found, names)) << testing::PrintToString(*found);
+}
+
 // Pads that a file keeps alike, on different nets: what is on the board tells them apart, else their order does.
 TEST_F(NetlistLoad, PadsOfOneNameStayOnTheirNets) {
   Component* const j1 = NameComponent(PlaceComponent(0, 0, 3), "J1");
@@ -537,6 +558,7 @@ TEST_F(NetlistLoad, AnEcoFileLeavesNoTwoNetsOfOneNameAndSaysWhatItPassedOver) {
   for (const std::size_t length : {whole.size() - 2, whole.size() - 6, whole.find("U9"), whole.find("\r\nU2.3") + 2}) {
     ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"), whole.substr(0, length)));
     std::string shown;
+    if (whole[length - 1] > '\r') ScriptDialog("YES_NO", ButtonNo);
     ScriptDialog("OK_STOP", [&](Dialog& dialog) {
       shown = dialog.GetText(101);
       dialog.Click(ButtonOk);
@@ -544,6 +566,15 @@ TEST_F(NetlistLoad, AnEcoFileLeavesNoTwoNetsOfOneNameAndSaysWhatItPassedOver) {
     EXPECT_FALSE(RunEcoFile(TestPath("change.ECO")));
     EXPECT_NE(shown.find("Breaks Off in Line"), std::string::npos);
   }
+}
+
+TEST_F(NetlistLoad, AnEcoFileThatGivesTwoPartsOneNameSaysSo) {
+  ASSERT_TRUE(Load(Part("U1", "SIP3") + Part("U2", "SIP3") + Part("U3", "SIP3") + "(\nA\nU1-1\nU2-1\n)\n"));
+  ASSERT_TRUE(WriteWholeFile(TestPath("names.ECO"), "*RENPART*\r\nU1 U2\r\nU3 U4\r\nU4\r\n"));
+  EcoRemarks remarks;
+  ASSERT_TRUE(RunEcoFile(TestPath("names.ECO"), &remarks));
+  EXPECT_EQ(remarks.Shared, std::vector<std::string>{"U2"});
+  EXPECT_EQ(remarks.Missing, std::vector<std::string>{"U4"}) << "no part is left without a name";
 }
 
 TEST_F(NetlistLoad, NetsThatAnEcoFileJoinsShareOnePlane) {

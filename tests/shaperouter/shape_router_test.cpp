@@ -107,6 +107,7 @@ TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
 // Turned pads and shown names as the router has to see them.
 TEST_F(ShapeRouter, ObstaclesLieAsOnTheBoard) {
   GetShapeRouterSettings().MinimizePins = true;
+  GetDesignRuleSettings().TextClearance = 0;
   const auto shape = [](Pad* pad, Real rotation) {
     pad->TopShape = pad->MidShape = pad->BottomShape = RectangularShape;
     pad->TopSizeX = pad->MidSizeX = pad->BottomSizeX = Mil(100);

@@ -15,6 +15,7 @@
 #include <QToolButton>
 #include <memory>
 
+#include "common/value_scope.h"
 #include "platform/widgets.h"
 
 namespace kdx {
@@ -85,7 +86,8 @@ QEvent* NewKeyEvent(QEvent::Type type, int key, int held) {
 
 // Steps that a command has left go with it, so that the next test does not get them.
 std::unique_ptr<QObject> person;
-bool personWaits = false;  // until a repaint or a piece of work has ended
+int stepsAhead = 0;  // of that person
+bool isActing = false;
 
 }  // namespace
 
@@ -95,12 +97,12 @@ void StartScreen() {
   qputenv("QT_QPA_PLATFORM", "offscreen");
   StartApplication(count, names);
   person = std::make_unique<QObject>();
-  personWaits = false;
+  stepsAhead = 0;
   KeepPointer({-1, -1});  // else a move to where the last test has left it would be none
 }
 
 void Settle() {
-  for (int quiet = 0; quiet < 3 || (personWaits && !IsInputHeld()); ++quiet) {
+  for (int quiet = 0; quiet < 3 || (stepsAhead > 0 && !isActing && !IsInputHeld()); ++quiet) {
     QCoreApplication::sendPostedEvents();
     QCoreApplication::processEvents();
   }
@@ -167,16 +169,29 @@ void GiveKey(int key, int held) {
   }
 }
 
-void PostSteps(std::vector<std::function<void()>> steps) {
+namespace {
+
+void Act(std::vector<std::function<void()>> steps) {
   if (steps.empty()) return;
   const auto post = [](auto call) { QMetaObject::invokeMethod(person.get(), std::move(call), Qt::QueuedConnection); };
   post([post, steps = std::move(steps)]() mutable {
-    personWaits = IsInputHeld() && !IsWaitingForInput();
-    if (personWaits) return QTimer::singleShot(5, person.get(), [steps = std::move(steps)] { PostSteps(steps); });
-    steps.front()();
+    if (IsInputHeld() && !IsWaitingForInput())
+      return QTimer::singleShot(5, person.get(), [steps = std::move(steps)] { Act(steps); });
+    --stepsAhead;
+    {
+      const ValueScope acting(isActing, true);
+      steps.front()();
+    }
     steps.erase(steps.begin());
-    post([post, steps = std::move(steps)]() mutable { post([steps = std::move(steps)] { PostSteps(steps); }); });
+    post([post, steps = std::move(steps)]() mutable { post([steps = std::move(steps)] { Act(steps); }); });
   });
+}
+
+}  // namespace
+
+void PostSteps(std::vector<std::function<void()>> steps) {
+  stepsAhead += int(steps.size());
+  Act(std::move(steps));
 }
 
 void EscapeOnceWaiting() {
