@@ -102,10 +102,10 @@ void ClearMarksOfPartsWithRoom(ClearanceTest& test) {
 }
 
 // Without the box tree, which takes longer to build than it saves.
-void TestWholeBoard(bool mayBeStopped) {
+void TestWholeBoard() {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
-  const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()), !mayBeStopped);
+  const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
   ClearanceTest test(false);
   std::unordered_set<PrimitiveHeader*> before;
   ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
@@ -292,8 +292,9 @@ void CheckClearance(PrimitiveHeader* primitive) {
 
 void CheckAllClearances() {
   if (!Options->LiveClearanceCheck) return NoteBoardChecked(false);
-  const AbortAside whole;
-  TestWholeBoard(false);
+  const AbortAside whole;  // it may be stopped by itself: what came before it is done
+  TestWholeBoard();
+  if (OperationAborted) ShowStopMessage(checkStoppedText);
 }
 
 namespace {
@@ -303,7 +304,7 @@ void CheckWholeBoard() {
   CompleteUndoGroup();
   SetLayerVisible(ErrorLayer, true);
   DeselectAll();
-  TestWholeBoard(true);
+  TestWholeBoard();
   CallRedrawViewHook();
   if (OperationAborted) ShowStopMessage(checkStoppedText);
 }
