@@ -102,10 +102,10 @@ void ClearMarksOfPartsWithRoom(ClearanceTest& test) {
 }
 
 // Without the box tree, which takes longer to build than it saves.
-void TestWholeBoard() {
+void TestWholeBoard(bool mayBeStopped) {
   std::vector<PrimitiveHeader*> all;
   ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
-  const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()));
+  const ProgressPhase phase("Clearance Check", static_cast<int>(all.size()), !mayBeStopped);
   ClearanceTest test(false);
   std::unordered_set<PrimitiveHeader*> before;
   ForEachPrimitiveInError([&](PrimitiveHeader* primitive) {
@@ -290,10 +290,10 @@ void CheckClearance(PrimitiveHeader* primitive) {
   check.Run();
 }
 
-void CheckAllClearances() {
+void CheckAllClearances(bool mayBeStopped) {
   if (!Options->LiveClearanceCheck) return NoteBoardChecked(false);
-  const AbortAside whole;  // it may be stopped by itself: what came before it is done
-  TestWholeBoard();
+  const AbortAside whole;  // what came before it is done
+  TestWholeBoard(mayBeStopped);
   if (OperationAborted) ShowStopMessage(checkStoppedText);
 }
 
@@ -304,7 +304,7 @@ void CheckWholeBoard() {
   CompleteUndoGroup();
   SetLayerVisible(ErrorLayer, true);
   DeselectAll();
-  TestWholeBoard();
+  TestWholeBoard(true);
   CallRedrawViewHook();
   if (OperationAborted) ShowStopMessage(checkStoppedText);
 }
