@@ -286,10 +286,11 @@ void CheckClearance(PrimitiveHeader* primitive) {
   check.Run();
 }
 
-void CheckAllClearances() {
+void CheckAllClearances(bool mayBeStopped) {
   if (!Options->LiveClearanceCheck) return NoteBoardChecked(false);
-  const AbortAside whole;
-  TestWholeBoard(false);
+  const AbortAside whole;  // what came before it is done
+  TestWholeBoard(mayBeStopped);
+  if (OperationAborted) ShowStopMessage(checkStoppedText);
 }
 
 namespace {
