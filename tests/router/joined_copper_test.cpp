@@ -88,15 +88,17 @@ TEST(JoinedCopper, ArcsThatTheHandHasLaidStay) {
   const BareBoard board(20, 10);
   GetRouterSettings().PassSmoothing = true;
   Net* const net = PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1500))});
-  for (int n = 0; n < 2; ++n) {  // two lie on each other
+  std::set<const Arc*> laid, left;
+  for (int n = 0; n < 2; ++n) {  // they lie on each other
     Arc* const arc = PlaceArc(Mil(1500), Mil(1200), Mil(100), 90, 180, Mil(10));
     SetNet(arc, net);
     SetArcConnection(arc, net->Connections);
+    laid.insert(arc);
   }
-  const std::set<std::string> before = DescribeFixedThings();
-  AutoRouteAll();
+  for (int run = 0; run < 2; ++run) AutoRouteAll();
   EXPECT_EQ(CountOpenConnections(), 0);
-  EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
+  ForEachArc([&](const Arc* arc) { left.insert(arc); });
+  EXPECT_EQ(left, laid);
 }
 
 // Some pads lie a hair's breadth beside the lines on which all others lie.
