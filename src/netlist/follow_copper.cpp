@@ -17,6 +17,7 @@
 #include "boarddb/slots.h"
 #include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
+#include "common/progress.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
 #include "netlist/plane_connections.h"
@@ -284,7 +285,10 @@ std::set<Net*> FollowStep(const StepChanges& step) {
   std::map<Net*, NetChanges> changes;
   for (Net* net : changedNets) changes[net].Everything = true;
   NetsAround around;
+  const ProgressPhase phase("Following Copper", static_cast<int>(step.Copper.size()));
   for (const ChangedCopper& changed : step.Copper) {
+    StepProgress();
+    if (OperationAborted) return changedNets;
     std::set<Net*> nets;
     around.AddNetsOf(changed, nets);
     for (Net* net : nets) changes[net].Copper.push_back(&changed);
@@ -293,6 +297,8 @@ std::set<Net*> FollowStep(const StepChanges& step) {
 
   constexpr std::size_t many = 500;  // from here on it takes less to look at the whole net
   for (const auto& [net, changed] : changes) {
+    PumpMessages();
+    if (OperationAborted) return changedNets;
     changedNets.insert(net);
     if (!IsLinked(net) || !net->Connections) continue;
     if (changed.Everything || !net->RoutesKnown || changed.Copper.size() > many)
