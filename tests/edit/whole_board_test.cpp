@@ -8,15 +8,19 @@
 #include "boarddb/flags.h"
 #include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
+#include "boarddb/slots.h"
 #include "clearance/sweeps.h"
+#include "common/progress.h"
 #include "edit/selection.h"
 #include "files/board_files.h"
 #include "netlist/clearance_check.h"
 #include "netlist/follow_copper.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "pour/pour.h"
 #include "support/editing.h"
 #include "support/files.h"
+#include "view/layer_steps.h"
 
 namespace kdx {
 namespace {
@@ -169,6 +173,11 @@ struct WholeBoard : Editing {
     CheckAllClearances();
     ComputeBoardExtents();
     ClearUndoStack();
+    const Lines all = AllRecords();
+    const auto has = [&](std::string_view part) {
+      return std::ranges::any_of(all, [=](const std::string& line) { return line.find(part) != line.npos; });
+    };
+    for (const char* part : {"Status=32768", "open ", "routed ", "Fill", "Arc", "Via"}) EXPECT_TRUE(has(part)) << part;
   }
 
   void ExpectAsFromFile(const std::string& when) {
@@ -240,6 +249,49 @@ TEST_F(WholeBoard, IsWhatItsFileWouldBeWhateverIsDoneToIt) {
   Point(1500, 1130);
   Try("pasting on the other side", 40);
   Try("deleting", 36);
+  ScriptDialog("CHANGE_TRACK", [](Dialog& dialog) {
+    dialog.Click(501);  // more
+    dialog.Click(402);  // all that match
+    dialog.Choose(121, 4);
+    dialog.Click(ButtonOk);
+  });
+  SetCurrentLayer(3);
+  ShowLayer(3);
+  PostMove(*window, At(1150, 450));
+  Settle();
+  Try("moving all tracks to another layer", 60);
+}
+
+// What follows from a command lasts until it is stopped, or a second.
+TEST_F(WholeBoard, WhatFollowsFromACommandMayBeStoppedWhichTakesAllOfItBack) {
+  StartCommand(34);
+  const auto follow = boardSlots.FollowStep;
+  for (const int answer : {ButtonYes, ButtonNo}) {
+    SCOPED_TRACE(answer);
+    ScriptDialog("YES_NO", answer);
+    boardSlots.FollowStep = [&](const StepChanges& step) {
+      GiveKey(KeyEscape);  // so early it means what comes next
+      follow(step);
+      const std::int64_t start = SteadyMilliseconds();
+      bool late = false;
+      while (!OperationAborted && SteadyMilliseconds() < start + 1000) {
+        if (SteadyMilliseconds() > start + 400 && !std::exchange(late, true)) PostKey(KeyEscape);
+        PumpMessages();
+      }
+      EXPECT_TRUE(late);
+      EXPECT_EQ(OperationAborted, answer == ButtonYes);
+    };
+    const BoardImage before = TakeBoardImage();
+    const UndoGroup* const last = FirstWithChanges(GetUndoGroups());
+    EXPECT_TRUE(StartCommand(37));
+    Settle();
+    boardSlots.FollowStep = follow;
+    EXPECT_FALSE(OperationAborted);
+    EXPECT_EQ(CompareBoards(before, TakeBoardImage()).empty(), answer == ButtonYes);
+    EXPECT_EQ(FirstWithChanges(GetUndoGroups()) == last, answer == ButtonYes);
+    ExpectFreshPicture();
+    ExpectAsFromFile("afterwards");
+  }
 }
 
 }  // namespace
