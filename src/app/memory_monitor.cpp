@@ -1,6 +1,8 @@
 // memory_monitor.cpp: the memory warning, its set-up and the system information.
 #include "app/memory_monitor.h"
 
+#include <limits>
+
 #include "common/dates.h"
 #include "common/program_dialog.h"
 #include "common/progress.h"
@@ -78,6 +80,9 @@ void EditMemoryMonitor() {
                  "Memory Monitor continually checks the available memory and system resources. A warning message is "
                  "issued when either of these two fall below the warning thresholds. Monitoring can be turned off by "
                  "disabling the memory and system resources check boxes.");
+  dialog.LimitNumber(101, 0, std::numeric_limits<std::int32_t>::max());
+  dialog.LimitNumber(104, 0, 100);
+  dialog.LimitNumber(111, 0, std::numeric_limits<std::int32_t>::max());
   if (dialog.Run() != ButtonOk) return;
   const auto whole = [&](int id, int old) { return ParseWholeNumber(TrimBlanks(dialog.GetText(id))).value_or(old); };
   TheMemoryMonitor = {

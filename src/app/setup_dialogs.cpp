@@ -60,12 +60,12 @@ class TOptionsDialog : public TProgramDialog {
       BindCheck(id, option);
     BindInverted(122, RegionVisibleOnly);
     BindInverted(129, o.DeselectBeforeSelecting);
-    BindInt(201, o.AutoBackupInterval, 0);
-    BindInt(202, o.AutoBackupSlots, 0);
+    BindInt(201, o.AutoBackupInterval, 0, 32767);
+    BindInt(202, o.AutoBackupSlots, 0, mostBackupFiles);
     OnChange(202, [this] {
       if (GetIntEditValue(*this, 202, 0) > mostBackupFiles) SetIntEditValue(*this, 202, mostBackupFiles);
     });
-    BindReal(203, o.RotationStep);
+    BindReal(203, o.RotationStep, -360, 360);
     BindText(205, o.CsvEditorName, longestFileName);
     BindText(206, o.AsciiEditorName, longestFileName);
     BindChoice(128, o.DragTracksMode);
@@ -125,8 +125,8 @@ class TDisplayDialog : public TProgramDialog {
       OnClick(801 + mode, [this, mode] {
         for (int first : displayGroups) SetCheckedOf({first, first + 1, first + 2}, mode);
       });
-    BindLength(222, o.DraftTrackThreshold, IsDisplayImperial(), 0);
-    BindInt(223, o.TextDraftThreshold);
+    BindLength(222, o.DraftTrackThreshold, IsDisplayImperial(), 0, maxCoordinate);
+    BindInt(223, o.TextDraftThreshold, 0, 32767);
     BindCheck(701, o.ShowPadNets);
     BindCheck(702, o.ShowPadNames);
   }
@@ -136,11 +136,11 @@ class TRepeatDialog : public TProgramDialog {
  public:
   TRepeatDialog() : TProgramDialog("SETUP_REPEAT") {
     OptionsRecord& o = *Options;
-    BindInt(101, o.ArrayCount);
+    BindInt(101, o.ArrayCount, 1, 32767);
     BindText(102, o.ArrayTextIncrement, 10);
     BindSpacing(103, o.ArraySpacingX, o.ArraySpacingXImperial);
     BindSpacing(104, o.ArraySpacingY, o.ArraySpacingYImperial);
-    BindReal(108, o.ArrayAngle);
+    BindReal(108, o.ArrayAngle, -360, 360);
     BindCheck(112, o.ArrayRotateItems);
     BindRadio({110, 109}, o.ArrayCircular);
   }

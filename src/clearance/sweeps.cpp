@@ -1,13 +1,17 @@
 // sweeps.cpp: walks over everything on the board.
 #include "clearance/sweeps.h"
 
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
+#include "boarddb/pad.h"
+#include "boarddb/polygon.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
+#include "common/messages.h"
 
 namespace kdx {
 
@@ -39,8 +43,26 @@ bool IsOnShownLayer(const PrimitiveHeader* primitive) {
 }
 
 bool IsShown(const PrimitiveHeader* primitive) {
+  if (primitive->Kind == RecordKind::Component) {
+    bool isAnyShown = false;
+    auto* const component = const_cast<Component*>(static_cast<const Component*>(primitive));  // is only looked at
+    ForEachMember(component, [&](const PrimitiveHeader* member) { isAnyShown = isAnyShown || IsShown(member); });
+    return isAnyShown;
+  }
   const RecordKind kind = primitive->Kind == RecordKind::Polygon ? RecordKind::Track : primitive->Kind;
   return IsKindShown(kind) && IsOnShownLayer(primitive);
+}
+
+bool MayTakeSelected(const std::vector<const PrimitiveHeader*>& selected) {
+  if (!RegionVisibleOnly) return true;
+  int all = 0, hidden = 0;
+  for (const PrimitiveHeader* each : selected) {
+    const bool isProxy = each->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(each));
+    if (isProxy || IsLinked(PolygonOf(each))) continue;
+    ++all;
+    if (!IsShown(each)) ++hidden;
+  }
+  return hidden == 0 || AskTakeHidden(hidden, all);
 }
 
 void ToggleNetSelection(Net* net) {

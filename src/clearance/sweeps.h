@@ -25,8 +25,13 @@ class ChangedArea {
 };
 
 bool IsOnShownLayer(const PrimitiveHeader* primitive);  // a via: the first or the last of its layers
-// By its layer and the display mode of its kind; a polygon by that of tracks.
+// By its layer and the display mode of its kind; a polygon by that of tracks, a component when any of its members is.
 bool IsShown(const PrimitiveHeader* primitive);
+
+// Every command that works on what is selected asks this before it begins: Select All, and layers that were hidden
+// since, leave objects selected that nobody sees. Whether it may go on with all of them. Asks only while
+// RegionVisibleOnly is set, and not about what goes with its polygon or connection.
+bool MayTakeSelected(const std::vector<const PrimitiveHeader*>& selected);
 
 // Selects what is not selected of a net's copper and polygons and the other way round, recorded while UndoRecordingOn
 // is set. While RegionVisibleOnly is set, only what is shown gets selected.

@@ -154,6 +154,25 @@ bool AskGlobalChange(std::size_t objects, std::size_t hidden) {
   return AskYesNoWithSuffix(147, reach) == ButtonYes;
 }
 
+bool AskTakeHidden(int hidden, int selected) {
+  return AskYesNoBox(LongToStr(hidden) + " of " + LongToStr(selected) +
+                         " selected objects are hidden. Go on with all of them?",
+                     ButtonNo);
+}
+
+bool AskIsLastLineWhole(std::string_view fileName, std::string_view line) {
+  return AskYesNoBox("The last line of this file has no end. If the file was cut off, half of the line is missing. "
+                     "Is it whole?\r\r" + std::string(line) + "\r\r" + std::string(fileName),
+                     ButtonNo);
+}
+
+void ShowKeptOnBoardMessage(int objects, std::string_view place) {
+  const std::string what = objects == 1 ? "That reaches beyond the edge of the board. The object stays within it"
+                                        : "That leads " + LongToStr(objects) +
+                                              " objects beyond the edge of the board. They stay within it";
+  ShowInfoMessage(what + (place.empty() ? "" : ", at " + std::string(place)) + ".");
+}
+
 void ShowUnmatchedShapeRoutesMessage() {
   ExecMessage("OK_STOP", "Not all primitives were successfully matched to connections", "Shape Based Load");
 }

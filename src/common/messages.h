@@ -63,6 +63,9 @@ inline bool AskLoadPlotterPaper() { return AskOkCancel(63) == ButtonOk; }
 // ConfirmGlobalChange, and not about none.
 bool AskGlobalChange(std::size_t objects, std::size_t hidden = 0);
 
+// Whether a command may go on with what is selected and hidden, too.
+bool AskTakeHidden(int hidden, int selected);
+
 inline bool AskClearanceCheck() { return AskYesNoBox("Do You Want a Clearance Check?"); }
 inline bool AskRecalculateRotations() {
   return AskYesNoBox("Recalculate Selected Component Rotations from Current Libraries?");
@@ -70,6 +73,8 @@ inline bool AskRecalculateRotations() {
 inline bool AskUpdateRotations() {
   return AskYesNoBox("This File Has No Component Rotation Values. Update Now from Current Libraries?");
 }
+// Of a file whose last line has no end: it may be half of one, or somebody has written it by hand.
+bool AskIsLastLineWhole(std::string_view fileName, std::string_view line);
 inline bool AskCreateNet() { return AskYesNoBox("Net not found. Would you like to create a new net?"); }
 inline bool AskConvertNetlist() { return AskYesNoBox("Convert Netlist information to Marlix style?"); }
 inline bool AskReplaceComponent() { return AskYesNoBox("Component name is already used. Replace existing component?"); }
@@ -134,6 +139,8 @@ inline void ShowAutoPlaceFinishedMessage() { ShowFinishedMessage(312); }
 inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
 inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }
 void ShowComponentsWithoutRoomMessage(const std::vector<std::string>& designators);  // nothing when there are none
+// After a change whose values led beyond the edge of the board.
+void ShowKeptOnBoardMessage(int objects, std::string_view place = {});
 void ShowDuplicateNodesMessage(std::string_view netName);
 void ShowNetExistsMessage(std::string_view netName);
 

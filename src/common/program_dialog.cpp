@@ -111,7 +111,8 @@ void TProgramDialog::BindLength(int id, Length& value, bool inMil, Length least,
        [=, this, &value] { value = GetLengthEditValue(*this, id, value, inMil); });
 }
 
-void TProgramDialog::BindReal(int id, double& value) {
+void TProgramDialog::BindReal(int id, double& value, double least, double most) {
+  LimitNumber(id, least, most);
   Bind([=, this, &value] { SetRealEditValue(*this, id, value); },
        [=, this, &value] { value = GetRealEditValue(*this, id, value); });
 }

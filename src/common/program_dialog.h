@@ -20,13 +20,14 @@ class TProgramDialog : public Dialog {
  public:
   explicit TProgramDialog(std::string_view resourceName) : Dialog(resourceName) {}
 
-  void BindLength(int id, Length& value, bool inMil, Length least = -maxCoordinate, Length most = maxCoordinate);
-  void BindReal(int id, double& value);
+  // What a number means says its range: whoever binds one names it.
+  void BindLength(int id, Length& value, bool inMil, Length least, Length most);
+  void BindReal(int id, double& value, double least, double most);
   void BindText(int id, std::string& value, int limit = 255);
   void BindName(int id, std::string& value, int limit);  // without blanks around it
   void BindCheck(int id, bool& value);
   template <class Int>
-  void BindInt(int id, Int& value, int least = -32767, int most = 32767);
+  void BindInt(int id, Int& value, int least, int most);
   // The place of the checked radio or of the chosen entry, counted from `first`.
   template <class Int>
   void BindRadio(std::initializer_list<int> ids, Int& value, int first = 0);

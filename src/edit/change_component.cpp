@@ -10,6 +10,7 @@
 #include "boarddb/text_string.h"
 #include "boarddb/transform.h"
 #include "boarddb/undo.h"
+#include "boarddb/view_lengths.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
@@ -138,6 +139,10 @@ void ChangeComponent(Component* component) {
     changed.Add(component);
   }
   FinishChange(component);
+  const bool isTyped = now.X != before.X || now.Y != before.Y;
+  if (isTyped && (component->X != now.X || component->Y != now.Y))
+    ShowKeptOnBoardMessage(1, FormatViewLength(component->X - GetOriginX()) + ", " +
+                                  FormatViewLength(component->Y - GetOriginY()));
   if (allMatching && ChangeMatchingComponents(before, now, component, patterns)) AskAndRunClearanceCheck();
 }
 

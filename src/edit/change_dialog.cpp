@@ -146,6 +146,7 @@ void TChangeDialog::BindCoordinate(int id, Length& value, Length origin) {
 }
 
 void TChangeDialog::BindRotation(int id, Real& value) {
+  LimitNumber(id, -anyTurn, anyTurn);
   Bind([=, this, &value] { SetRealEditValue(*this, id, value); },
        [=, this, &value] { value = NormaliseTurn(GetRealEditValue(*this, id, value)); });
 }

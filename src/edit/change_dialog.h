@@ -35,6 +35,8 @@ enum ChangeDialogButton { DesignatorButton = 601, CommentButton = 602, PadStackB
 enum MatchMode { MatchSame, MatchDifferent, MatchAny };
 enum MatchBox { SelectionMatchBox = 252, MembershipMatchBox = 253, NetMatchBox = 254 };
 
+inline constexpr double anyTurn = 3600;  // an angle beyond a full turn is brought into it
+
 constexpr int MatchBoxOf(int control) {
   return control == 134 ? SelectionMatchBox : control == 172 ? NetMatchBox : control + 100;
 }

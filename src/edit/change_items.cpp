@@ -9,6 +9,7 @@
 #include "boarddb/templates.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
+#include "common/messages.h"
 #include "common/options.h"
 #include "common/slots.h"
 #include "edit/change_records.h"
@@ -50,14 +51,16 @@ void ChangeAllLikeDefaults(const T& before, const T& now) {
 template <class T>
 void StoreAndDraw(T* record, T& now) {
   const bool hangsAtCursor = !record->Owner && !IsLinked(record);
+  bool fits;
   {
     ChangedArea changed;
     changed.Add(record);
-    StoreChanges(record, now);
+    fits = StoreChanges(record, now);
     changed.Add(record);
   }
   if (record->Owner) ComputeComponentBox(record->Owner);
   if (!hangsAtCursor) FinishChange(record);
+  if (!fits) ShowKeptOnBoardMessage(1);
 }
 
 template <class T>

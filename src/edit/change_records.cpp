@@ -2,6 +2,7 @@
 #include "edit/change_records.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -71,19 +72,20 @@ void ShiftOntoBoard(Track& track) {
 }
 
 // A component lies on the board with all its members, or it would be moved when its file is opened. A size that leads
-// beyond the edge is not taken, and a place at the edge is as near to it as the piece allows.
+// beyond the edge is not taken, and a place at the edge is as near to it as the piece allows. False then.
 template <class T>
-void KeepOnBoard(const T* record, T& now) {
+bool KeepOnBoard(const T* record, T& now) {
   const auto isOutside = [](const T& image) {
     const WorldBox box = GetIndexBox(&image);
     return ShiftIntoArea(box.X1, box.X2) || ShiftIntoArea(box.Y1, box.Y2);
   };
-  if (!record->Owner || IsOwnText(record) || !isOutside(now)) return;
+  if (!record->Owner || IsOwnText(record) || !isOutside(now)) return true;
   TakeSizes(now, *record);
   PutInOrder(now);
-  if (!isOutside(now)) return;
+  if (!isOutside(now)) return false;
   ShiftOntoBoard(now);
   PutInOrder(now);
+  return false;
 }
 
 // The designator of a component is changed as such, and not to one that is taken.
@@ -133,10 +135,10 @@ void FindMatching(const T& before, const T& now, std::vector<PrimitiveHeader*>& 
 }
 
 template <class T>
-void CopyTo(T* record, const T& now) {
+bool CopyTo(T* record, const T& now) {
   T image = *record;
   CopyTicked(image, now);
-  StoreChanges(record, image);
+  return StoreChanges(record, image);
 }
 
 // An arc with what it has in common with a track.
@@ -150,14 +152,15 @@ Arc ArcLike(const Track& track) {
 }  // namespace
 
 template <class T>
-void StoreChanges(T* record, T& now) {
+bool StoreChanges(T* record, T& now) {
   PutInOrder(now);
-  KeepOnBoard(record, now);
+  const bool fits = KeepOnBoard(record, now);
   if constexpr (std::is_same_v<T, TextString>) KeepDesignatorInOrder(record, now);
   const T before = *record;
   RecordChanges(record, now, before);
   StorePrimitive(record, now);
   if (!record->Owner && IsLinked(record) && BelongsElsewhere(now, before)) ReaddToList(record);
+  return fits;
 }
 
 template <class T>
@@ -168,14 +171,17 @@ bool ChangeMatching(const T& before, const T& now) {
     if (Options->ArcsInTrackEdit) FindMatching(ArcLike(before), ArcLike(now), found);
   if (!MayChangeAll(found)) return false;
   const BusyCursor busy;
+  int keptOnBoard = 0;
   {
     ChangedArea changed;
     for (PrimitiveHeader* record : found) {
       changed.Add(record);
+      bool fits = true;
       if (record->Kind == before.Kind)
-        CopyTo(static_cast<T*>(record), now);
+        fits = CopyTo(static_cast<T*>(record), now);
       else if constexpr (std::is_same_v<T, Track>)
-        CopyTo(static_cast<Arc*>(record), ArcLike(now));
+        fits = CopyTo(static_cast<Arc*>(record), ArcLike(now));
+      if (!fits) ++keptOnBoard;
       changed.Add(record);
     }
   }
@@ -183,25 +189,20 @@ bool ChangeMatching(const T& before, const T& now) {
   for (const PrimitiveHeader* record : found)
     if (record->Owner && owners.insert(record->Owner).second) ComputeComponentBox(record->Owner);
   if (HasStepChanges()) MarkBoardModified();
+  if (keptOnBoard > 0) ShowKeptOnBoardMessage(keptOnBoard);
   return true;
 }
 
 bool MayChangeAll(std::span<PrimitiveHeader* const> others) {
-  return AskGlobalChange(others.size(), std::size_t(std::ranges::count_if(others, [](PrimitiveHeader* other) {
-                           if (other->Kind != RecordKind::Component) return !IsShown(other);
-                           bool seen = false;
-                           ForEachMember(static_cast<Component*>(other),
-                                         [&](PrimitiveHeader* member) { seen |= IsShown(member); });
-                           return !seen;
-                         })));
+  return AskGlobalChange(others.size(), std::size_t(std::ranges::count_if(others, std::not_fn(IsShown))));
 }
 
-template void StoreChanges(Track*, Track&);
-template void StoreChanges(Fill*, Fill&);
-template void StoreChanges(Via*, Via&);
-template void StoreChanges(Pad*, Pad&);
-template void StoreChanges(Arc*, Arc&);
-template void StoreChanges(TextString*, TextString&);
+template bool StoreChanges(Track*, Track&);
+template bool StoreChanges(Fill*, Fill&);
+template bool StoreChanges(Via*, Via&);
+template bool StoreChanges(Pad*, Pad&);
+template bool StoreChanges(Arc*, Arc&);
+template bool StoreChanges(TextString*, TextString&);
 template bool ChangeMatching(const Track&, const Track&);
 template bool ChangeMatching(const Fill&, const Fill&);
 template bool ChangeMatching(const Via&, const Via&);

@@ -7,9 +7,9 @@
 namespace kdx {
 
 // Puts an image of the record in order, records how it differs, and stores it. What lies on the board itself is put on
-// its list again. The boxes of components are for the caller.
+// its list again. The boxes of components are for the caller. False when it had to stay within the board.
 template <class T>
-void StoreChanges(T* record, T& now);
+bool StoreChanges(T* record, T& now);
 
 // Everything on the board that was as `before` where the match boxes want it gets the values of `now` that are ticked,
 // when the user agrees to so many. Poured copper is left to its polygon. Drawn once; checks nothing. Whether any has

@@ -52,7 +52,7 @@ void ClearSelection() {
 }
 
 bool CopyWhatIsSelected() {
-  if (!CopySelection()) return false;
+  if (!MayTakeSelection() || !CopySelection()) return false;
   if (!ClipboardHasData()) ShowNothingSelectedMessage();
   return ClipboardHasData();
 }
@@ -99,7 +99,10 @@ void CutSelectionCommand() {
   if (CopyWhatIsSelected()) ClearSelection();
 }
 
-void ClearSelectionCommand() { ComputeSelectionExtents() ? ClearSelection() : ShowNothingSelectedMessage(); }
+void ClearSelectionCommand() {
+  if (!ComputeSelectionExtents()) return ShowNothingSelectedMessage();
+  if (MayTakeSelection()) ClearSelection();
+}
 void PasteCommand() { Paste("Paste", 0); }
 void PasteOnCurrentLayerCommand() { Paste("Paste on Current", GetCurrentLayer()); }
 

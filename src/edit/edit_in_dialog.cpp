@@ -34,8 +34,10 @@ int RunOn(ChangeDialogKind kind, T& image, const Component* named = nullptr) {
   const int button = RunChangeDialog(kind, [&](TChangeDialog& dialog) {
     BindProperties(dialog, image);
     if (named)
-      dialog.Require(nameEdit, [named](const std::string& typed) {
-        return IsDesignatorFree(TrimBlanks(typed), named) ? "" : GetMessageText(39);
+      dialog.Require(nameEdit, [named](const std::string& typed) -> std::string {
+        const std::string designator = TrimBlanks(typed);
+        if (designator.empty()) return "A component has a designator";
+        return IsDesignatorFree(designator, named) ? "" : GetMessageText(39);
       });
   });
   if constexpr (requires { HoldMemberToRange(image); }) HoldMemberToRange(image);

@@ -42,9 +42,11 @@ std::optional<WorldBox> MovableSelection() {
     ShowNothingSelectedMessage();
     return {};
   }
-  if (SelectionHasNoLocked()) return box;
-  ShowSelectionLockedMessage();
-  return {};
+  if (!SelectionHasNoLocked()) {
+    ShowSelectionLockedMessage();
+    return {};
+  }
+  return MayTakeSelection() ? box : std::nullopt;
 }
 
 bool DoCentresStayOnBoard() {
@@ -101,6 +103,7 @@ void RotateSelectionCommand() {
 
 void ExportSelectionCommand() {
   if (!ComputeSelectionExtents()) return ShowNothingSelectedMessage();
+  if (!MayTakeSelection()) return;
   std::string name = "*.PCB";
   if (AskExportSelectionFileName(name)) WriteTextBoardPrimitivesOnly(name);
 }

@@ -268,9 +268,9 @@ std::span<const Property<Arc>> PropertiesOf() {
          dialog.BindLength(id, arc.Radius, IsDisplayImperial(), leastWidth, maxArcRadius);
        },
        P::RecordField<RecordSizeChange, &Arc::Radius>},
-      {154, [](TChangeDialog& dialog, int id, Arc& arc) { dialog.BindReal(id, arc.StartAngle); },
+      {154, [](TChangeDialog& dialog, int id, Arc& arc) { dialog.BindReal(id, arc.StartAngle, -anyTurn, anyTurn); },
        P::RecordField<RecordStartAngleChange, &Arc::StartAngle>},
-      {155, [](TChangeDialog& dialog, int id, Arc& arc) { dialog.BindReal(id, arc.EndAngle); },
+      {155, [](TChangeDialog& dialog, int id, Arc& arc) { dialog.BindReal(id, arc.EndAngle, -anyTurn, anyTurn); },
        P::RecordField<RecordEndAngleChange, &Arc::EndAngle>},
   };
   return properties;
@@ -422,7 +422,7 @@ std::span<const Property<Net>> PropertiesOf() {
       P::Row<&Net::Topology, RecordTopologyChange>(128),
       P::Row<&Net::Priority, RecordPriorityChange>(127),
       P::Field<&Net::Class>(
-          142, [](TChangeDialog& dialog, int id, Net& net) { dialog.BindInt(id, net.Class); },
+          142, [](TChangeDialog& dialog, int id, Net& net) { dialog.BindInt(id, net.Class, -32767, 32767); },
           P::RecordField<RecordNetClassChange, &Net::Class>),
       P::Field<&Net::Colour>(
           181, [](TChangeDialog& dialog, int id, Net& net) { dialog.BindColour(id, net.Colour); },

@@ -1,6 +1,8 @@
 // selection.cpp: selects and deselects single objects, recorded for undo.
 #include "edit/selection.h"
 
+#include <vector>
+
 #include "boarddb/component.h"
 #include "boarddb/flags.h"
 #include "boarddb/polygon.h"
@@ -77,6 +79,16 @@ void DeselectAllRecorded() {
   });
   ForEachComponent([](Component* component) { SetComponentSelected(component, false); });
   ForEachFreePrimitive(DeselectPlain);
+}
+
+bool MayTakeSelection() {
+  std::vector<const PrimitiveHeader*> selected;
+  const auto add = [&](const PrimitiveHeader* primitive) {
+    if (IsPrimitiveSelected(primitive)) selected.push_back(primitive);
+  };
+  ForEachFreePrimitive(add);
+  ForEachComponent(add);
+  return MayTakeSelected(selected);
 }
 
 bool IsSelectedWhole(const PrimitiveHeader* primitive) {

@@ -26,6 +26,9 @@ void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure);  // polygons, t
 void DeselectBeforeSelecting();
 void DeselectAllRecorded();
 
+// Whether a command may go on with the whole selection, hidden objects included (MayTakeSelected).
+bool MayTakeSelection();
+
 // Whether it is selected. Poured copper is when its polygon is: no single piece of it is deleted or copied.
 bool IsSelectedWhole(const PrimitiveHeader* primitive);
 

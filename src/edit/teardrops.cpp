@@ -31,6 +31,15 @@ struct Joint {
   int FirstLayer, LastLayer;
 };
 
+bool MayTakeSelectedJoints() {
+  std::vector<const PrimitiveHeader*> selected;
+  ForEachPrimitive([&](const PrimitiveHeader* primitive) {
+    const bool isJoint = primitive->Kind == RecordKind::Pad || primitive->Kind == RecordKind::Via;
+    if (isJoint && IsPrimitiveSelected(primitive)) selected.push_back(primitive);
+  });
+  return MayTakeSelected(selected);
+}
+
 // What is selected. All tracks are deselected, and with `deselect` the pads and vias, too.
 std::vector<Joint> CollectJoints(bool deselect) {
   std::vector<Joint> joints;
@@ -224,6 +233,7 @@ void ForEachJoint(std::string_view caption, const std::vector<Joint>& joints, Wo
 }  // namespace
 
 void AddTeardropsCommand() {
+  if (!MayTakeSelectedJoints()) return;
   BeginUndoGroup("Add Teardrops");
   ForEachJoint("Adding Teardrops", CollectJoints(true), [](const Joint& joint) {
     ForEachTouchingTrack(joint, [&](const Track* track) {
@@ -234,6 +244,7 @@ void AddTeardropsCommand() {
 }
 
 void RemoveTeardropsCommand() {
+  if (!MayTakeSelectedJoints()) return;
   BeginUndoGroup("Remove Teardrops");
   ForEachJoint("Removing Teardrops", CollectJoints(false), [](const Joint& joint) {
     ForEachTouchingTrack(joint, [&](Track* track) {

@@ -65,7 +65,9 @@ class TangoReader {
     });
     if (OperationAborted) return;
     // Components and nets stand at the end: of a file that was cut off their pads and tracks may be all there is.
-    if (!text_.ends_with('\n') && !text_.ends_with('\x1A')) ShowFileCorruptionMessage();
+    const bool hasEnd = text_.ends_with('\n') || text_.ends_with('\x1A');
+    if (!hasEnd && !AskIsLastLineWhole(GetBoardFileName(), text_.substr(text_.rfind('\n') + 1)))
+      ShowFileCorruptionMessage();
     if (!notThere_.IsEmpty()) ShowStopMessage(notThere_.Text());
   }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
@@ -12,6 +13,7 @@
 #include "boarddb/text_string.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
+#include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
@@ -122,7 +124,11 @@ void RecalculateAllRotations() {
 void RecalculateSelectedRotations() {
   if (!FirstComponent()) return;
   BeginUndoGroup("Recalculate Rotations");
-  if (!AskRecalculateRotations()) return;
+  std::vector<const PrimitiveHeader*> selected;
+  ForEachComponent([&](const Component* component) {
+    if (IsPrimitiveSelected(component)) selected.push_back(component);
+  });
+  if (!MayTakeSelected(selected) || !AskRecalculateRotations()) return;
   Run("Calculating Selected Component Rotations From Current Libraries", true);
   if (HasStepChanges()) MarkBoardModified();
 }

@@ -137,17 +137,18 @@ class EcoRun {
   explicit EcoRun(TextFile& file) : file_(file) {}
 
   // The line in which the file breaks off; 0 when it is whole. Each record but remarks asks for something.
-  static int FindBreak(TextFile& file) {
+  static int FindBreak(TextFile& file, const std::string& fileName) {
     int line = 0;
     bool waits = false;
+    std::string text;
     for (; !file.AtEnd(); ++line) {
-      const std::string text = file.ReadLine();
+      text = file.ReadLine();
       if (FindRecord(text) != records.end() || FirstWord(text) == "*NET*")
         waits = true;
       else if (!TrimBlanks(text).empty())
         waits = false;
     }
-    const bool isWhole = line == 0 || (file.IsLastLineWhole() && !waits);
+    const bool isWhole = line == 0 || (!waits && (file.IsLastLineWhole() || AskIsLastLineWhole(fileName, text)));
     file.Rewind();
     return isWhole ? 0 : line;
   }
@@ -168,6 +169,7 @@ class EcoRun {
     }
     OrderChangedNets();
     Remarks.Joined = JoinNetsOfOneName();
+    Remarks.Shared = SharedDesignators();
   }
 
   EcoRemarks Remarks;
@@ -312,11 +314,25 @@ class EcoRun {
           (!found || renamed_[component] < renamed_[found]))
         found = component;
     });
-    if (!found) return Miss(line);
+    if (!found || names.second.empty()) return Miss(line);
     UndrawRecord(found);
     RenameComponent(found, names.second);
     RedrawRecord(found);
     renamed_[found] = ++renamings_;
+  }
+
+  std::vector<std::string> SharedDesignators() const {
+    std::map<std::string, int> bearers;
+    ForEachComponent([&](const Component* component) {
+      if (renamed_.contains(component)) bearers[GetComponentDesignatorText(component)];
+    });
+    ForEachComponent([&](const Component* component) {
+      if (const auto name = bearers.find(GetComponentDesignatorText(component)); name != bearers.end()) ++name->second;
+    });
+    std::vector<std::string> shared;
+    for (const auto& [name, count] : bearers)
+      if (count > 1) shared.push_back(name);
+    return shared;
   }
 
   void AddParts(const std::string&) { parameter_ = &EcoRun::AddPart; }
@@ -390,7 +406,7 @@ bool RunEcoFile(const std::string& fileName, EcoRemarks* remarks) {
     ReportUnreadableFile();
     return false;
   }
-  const int broken = EcoRun::FindBreak(file);
+  const int broken = EcoRun::FindBreak(file, fileName);
   if (broken) {
     ShowStopMessage("Change File Breaks Off in Line " + LongToStr(broken) + "\r" + fileName);
     return false;

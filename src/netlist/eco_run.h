@@ -14,6 +14,7 @@ struct EcoRemarks {
   std::vector<std::string> Missing;  // what the board does not have: pins, nets and parts, or the whole line
   std::vector<std::string> Unknown;  // records that are not carried out
   std::vector<std::string> Joined;   // nets that another one was given the name of
+  std::vector<std::string> Shared;   // designators that a part was given and another one bears, too
 };
 
 // One step of the history; nothing of it goes into the board's own log. False when the file can't be read

@@ -6,6 +6,7 @@
 #include <memory>
 #include <set>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "boarddb/board.h"
@@ -17,6 +18,7 @@
 #include "boarddb/slots.h"
 #include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
+#include "common/function_ref.h"
 #include "common/progress.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
@@ -208,28 +210,44 @@ void NetLook::MoveTo(Connection* connection, const Link& link) {
   SetConnectionRouted(connection, 0);
 }
 
+constexpr std::size_t many = 500;  // changes of a net, from which on it takes less to look at the whole net
+
 // The nets that pieces without a net join, through others of their kind. A step may change thousands that hang
-// together: each is looked around only once.
+// together, as an imported film that lies on all nets: each is looked around only once, and when all nets of such a
+// group have many changes, more of them say nothing new.
 class NetsAround {
  public:
-  void AddNetsOf(const ChangedCopper& changed, std::set<Net*>& nets) {
-    if (const PrimitiveHeader* const before = changed.Before(); IsWithoutNet(before, nets))
-      for (const PrimitiveHeader* near : LookAround(before, nets)) AddJoinedBy(near, nets);
-    if (IsOnBoard(changed.Primitive) && IsWithoutNet(changed.Primitive, nets)) AddJoinedBy(changed.Primitive, nets);
+  // Each net once, for most changes.
+  void ForEachNetOf(const ChangedCopper& changed, FunctionRef<void(Net*)> found) {
+    if (const PrimitiveHeader* const before = changed.Before(); IsWithoutNet(before, found)) {
+      std::set<Net*> nets;
+      const std::vector<const PrimitiveHeader*> others = LookAround(before, nets);
+      for (Net* net : nets) found(net);
+      for (const PrimitiveHeader* near : others) ForEachJoinedBy(near, changed, found);
+    }
+    if (IsOnBoard(changed.Primitive) && IsWithoutNet(changed.Primitive, found))
+      ForEachJoinedBy(changed.Primitive, changed, found);
   }
 
  private:
-  // Adds its net, if it has one. Without one the nets around it count.
-  static bool IsWithoutNet(const PrimitiveHeader* piece, std::set<Net*>& nets) {
+  struct Group {
+    std::set<Net*> Nets;
+    std::size_t Changes = 0;
+    const ChangedCopper* Last = nullptr;
+  };
+
+  // Finds its net, if it has one. Without one the nets around it count.
+  static bool IsWithoutNet(const PrimitiveHeader* piece, FunctionRef<void(Net*)> found) {
     if (!piece || !IsJoiningCopper(piece)) return false;
     Net* const net = GetNetOnBoard(piece);
-    if (net) nets.insert(net);
+    if (net) found(net);
     return !net && piece->Kind != RecordKind::Pad;
   }
 
-  void AddJoinedBy(const PrimitiveHeader* piece, std::set<Net*>& nets) {
-    const std::set<Net*>& joined = JoinedBy(piece);
-    nets.insert(joined.begin(), joined.end());
+  void ForEachJoinedBy(const PrimitiveHeader* piece, const ChangedCopper& changed, FunctionRef<void(Net*)> found) {
+    Group& group = GroupOf(piece);
+    if (std::exchange(group.Last, &changed) == &changed || group.Changes++ > many) return;
+    for (Net* net : group.Nets) found(net);
   }
 
   // Adds the nets that it touches. What touches it without having one is the answer.
@@ -244,20 +262,20 @@ class NetsAround {
     return others;
   }
 
-  const std::set<Net*>& JoinedBy(const PrimitiveHeader* piece) {
+  Group& GroupOf(const PrimitiveHeader* piece) {
     const auto [place, isNew] = groups_.emplace(piece, nullptr);
     if (!isNew) return *place->second;
-    const auto nets = place->second = std::make_shared<std::set<Net*>>();
+    const auto group = place->second = std::make_shared<Group>();
     for (std::vector<const PrimitiveHeader*> open{piece}; !open.empty();) {
       const PrimitiveHeader* const next = open.back();
       open.pop_back();
-      for (const PrimitiveHeader* near : LookAround(next, *nets))
-        if (groups_.emplace(near, nets).second) open.push_back(near);
+      for (const PrimitiveHeader* near : LookAround(next, group->Nets))
+        if (groups_.emplace(near, group).second) open.push_back(near);
     }
-    return *nets;
+    return *group;
   }
 
-  std::unordered_map<const PrimitiveHeader*, std::shared_ptr<std::set<Net*>>> groups_;
+  std::unordered_map<const PrimitiveHeader*, std::shared_ptr<Group>> groups_;
 };
 
 void AddNetsOnPlanes(const std::set<int>& planes, std::set<Net*>& nets) {
@@ -289,13 +307,13 @@ std::set<Net*> FollowStep(const StepChanges& step) {
   for (const ChangedCopper& changed : step.Copper) {
     StepProgress();
     if (OperationAborted) return changedNets;
-    std::set<Net*> nets;
-    around.AddNetsOf(changed, nets);
-    for (Net* net : nets) changes[net].Copper.push_back(&changed);
+    around.ForEachNetOf(changed, [&](Net* net) {
+      std::vector<const ChangedCopper*>& copper = changes[net].Copper;
+      if (copper.empty() || copper.back() != &changed) copper.push_back(&changed);
+    });
   }
   for (const auto& changed : step.Connections) changes[GetConnectionNet(changed.first)].Connections.insert(changed);
 
-  constexpr std::size_t many = 500;  // from here on it takes less to look at the whole net
   for (const auto& [net, changed] : changes) {
     PumpMessages();
     if (OperationAborted) return changedNets;

@@ -5,10 +5,14 @@
 
 namespace kdx {
 
+std::int64_t haste = 0;
+
 int64_t SteadyMilliseconds() {
+  static std::int64_t ahead = 0;
   timespec now;
   clock_gettime(CLOCK_MONOTONIC_COARSE, &now);  // long work asks at every step
-  return std::int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000;
+  ahead += haste;
+  return std::int64_t{now.tv_sec} * 1000 + now.tv_nsec / 1'000'000 + ahead;
 }
 
 DateTime LocalDateTime(int64_t secondsSince1970) {

@@ -7,6 +7,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
+#include "boarddb/walks.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
 #include "router/grid_run.h"
@@ -83,6 +84,19 @@ void CompleteNeedlessConnections() {
     trial.MarkRouted(connection, routeRun.Pass);
     trial.Accept();
   });
+}
+
+HandLaidArcsScope::HandLaidArcsScope() {
+  ForEachArc([this](Arc* arc) {
+    Connection* const connection = arc->Connection;
+    if (connection && (GetConnectionRoutedBy(connection) == NoRoutePass || HasFixedCopper(connection)))
+      arcs_.emplace_back(arc, connection);
+  });
+  for (const auto& [arc, connection] : arcs_) SetCopperConnection(arc, nullptr);
+}
+
+HandLaidArcsScope::~HandLaidArcsScope() {
+  for (const auto& [arc, connection] : arcs_) SetCopperConnection(arc, connection);
 }
 
 }  // namespace kdx

@@ -3,6 +3,7 @@
 
 #include <deque>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -29,5 +30,18 @@ bool IsJoinedAnyway(Pad* a, Pad* b);
 
 // Where copper has joined pads and the connections do not say so yet, some have nothing left to join: they are routed.
 void CompleteNeedlessConnections();
+
+// An arc does not say who laid it, but its connection does. While this lives, those that were laid by hand are nobody's
+// route: they stay whatever is ripped up.
+class HandLaidArcsScope {
+ public:
+  HandLaidArcsScope();
+  ~HandLaidArcsScope();
+  HandLaidArcsScope(const HandLaidArcsScope&) = delete;
+  HandLaidArcsScope& operator=(const HandLaidArcsScope&) = delete;
+
+ private:
+  std::vector<std::pair<Arc*, Connection*>> arcs_;
+};
 
 }  // namespace kdx

@@ -15,6 +15,7 @@
 #include "common/progress.h"
 #include "common/units.h"
 #include "common/value_scope.h"
+#include "router/fixed_copper.h"
 #include "router/grid_run.h"
 #include "router/maze_pass.h"
 #include "router/negotiation.h"
@@ -223,6 +224,7 @@ class OwnCopperScope {
   }
 
  private:
+  const HandLaidArcsScope arcs_;
   const TrackTidier tidier_;
 };
 

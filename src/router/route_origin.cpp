@@ -40,16 +40,14 @@ double FindCommonOffset(const std::vector<PadPlace>& pads, Length origin) {
     offsets.push_back(steps - std::floor(steps + sameLine / 2));
   }
   std::sort(offsets.begin(), offsets.end());
-  const auto countFrom = [&](double from) {
-    return std::upper_bound(offsets.begin(), offsets.end(), from + sameLine) -
-           std::lower_bound(offsets.begin(), offsets.end(), from);
-  };
+  const auto from = [&](double low) { return std::lower_bound(offsets.begin(), offsets.end(), low); };
+  const auto countFrom = [&](double low) { return from(low + sameLine) - from(low); };
   auto most = countFrom(-sameLine / 2);
   double best = 0;
   for (const double offset : offsets)
     if (const auto count = countFrom(offset); count > most) {
       most = count;
-      best = offset;
+      best = *(from(offset) + count / 2);  // right on the middle one: some may lie a little beside the others
     }
   return best;
 }

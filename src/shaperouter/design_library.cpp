@@ -117,7 +117,7 @@ void DesignWriter::WritePadstackDefinitions() {
       if (differs(2)) text_ += "\r\n" + face(2, BottomLayer);
     } else {
       for (int layer = stack.FirstLayer; layer <= stack.LastLayer; ++layer)
-        if (GetRouterSettings().LayerDirection[layer] != 0)
+        if (IsWritten(layer))  // where nothing is to be routed, too: copper is in the way all the same
           text_ += face(layer == TopLayer ? 0 : layer == BottomLayer ? 2 : 1, layer);
     }
     Close();

@@ -44,15 +44,16 @@ bool HasTwoPins(const Net* net) {
   return pins == 2;
 }
 
-std::string PlainName(std::string_view name) {
+std::string PlainName(std::string_view name, std::string_view signs) {
   std::string plain;
   bool isPlain = true;
   for (const char c : MakeSafeName(name)) {
     const auto byte = static_cast<unsigned char>(c);
-    isPlain &= byte < 0x80;
-    if (byte < 0x80)
+    const bool isSign = c == '%' || (c == '#' && plain.empty()) || signs.find(c) != signs.npos;
+    isPlain &= byte < 0x80 && !isSign;
+    if (byte < 0x80 && !isSign)
       plain += c;
-    else if (byte >= 0xC0)
+    else if (byte >= 0xC0 || isSign)
       plain += '_';  // for the first byte of a letter
   }
   return isPlain ? plain : plain + "~" + MarkOfName(name, 4);
@@ -60,26 +61,40 @@ std::string PlainName(std::string_view name) {
 
 namespace {
 
+constexpr std::string_view dash = "-";  // parts the pin from the component
+
 std::string NumberedPin(int number) { return "_z" + PadLeftWith(LongToStr(number), '0', 3); }
 
 }  // namespace
 
-std::string PinReferences::Safe(std::string_view name) const {
-  return letters_ == Plain ? PlainName(name) : MakeSafeName(name);
+std::string PinReferences::Safe(std::string_view name, std::string_view signs) const {
+  return spelling_ == Plain ? PlainName(name, signs) : MakeSafeName(name);
 }
+std::string PinReferences::Key(const std::string& safe) const { return spelling_ == Plain ? UpperCase(safe) : safe; }
 
-// Where several names come to the same, those that had to be changed for it get a mark.
-void PinReferences::GiveNames(const std::vector<std::pair<const Record*, std::string>>& records) {
-  std::unordered_map<std::string, std::set<std::string_view>> known;
-  for (const auto& [record, name] : records) known[Safe(name)].insert(name);
+// Where several names come to the same, all get a mark but one that needed no change.
+void PinReferences::GiveNames(const std::vector<std::pair<const Record*, std::string>>& records,
+                              std::string_view signs) {
+  struct Alike {
+    std::set<std::string_view> Names;
+    std::string_view Unchanged;
+  };
+  std::unordered_map<std::string, Alike> known;
   for (const auto& [record, name] : records) {
-    std::string safe = Safe(name);
-    if (safe != name && known[safe].size() > 1) safe += "~" + MarkOfName(name, 4);
+    const std::string safe = Safe(name, signs);
+    Alike& alike = known[Key(safe)];
+    alike.Names.insert(name);
+    if (safe == name && (alike.Unchanged.empty() || name < alike.Unchanged)) alike.Unchanged = name;
+  }
+  for (const auto& [record, name] : records) {
+    std::string safe = Safe(name, signs);
+    if (const Alike& alike = known[Key(safe)]; alike.Names.size() > 1 && name != alike.Unchanged)
+      safe += "~" + MarkOfName(name, 4);
     names_[record] = std::move(safe);
   }
 }
 
-PinReferences::PinReferences(Letters letters) : letters_(letters) {
+PinReferences::PinReferences(Spelling spelling) : spelling_(spelling) {
   std::vector<std::pair<const Record*, std::string>> nets, components;
   ForEachNet([&](Net* net) { nets.emplace_back(net, net->Name); });
   ForEachComponent([&](Component* component) {
@@ -87,23 +102,28 @@ PinReferences::PinReferences(Letters letters) : letters_(letters) {
     NamePins(component);
   });
   GiveNames(nets);
-  GiveNames(components);
+  for (const auto& [net, name] : nets)
+    if (names_[net].empty()) names_[net] = "_";
+  GiveNames(components, dash);
+  std::unordered_map<std::string, int> parts;
+  for (const auto& [component, designator] : components)
+    if (std::string& name = names_[component]; ++parts[name] > 1 || name.empty()) name += NumberedPin(parts[name]);
 }
 
-// Pads of one name are one pin to the router, which is right as long as they are on one net.
+// A router joins only one pad of each name. Elsewhere those on one net may be one pin.
 void PinReferences::NamePins(const Component* component) {
-  std::map<std::string, std::vector<const Pad*>> pads;
+  std::unordered_map<std::string, std::vector<const Pad*>> pins;
   int unnamed = 0;
-  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
-    if (!pad->Name.empty() && pad->Name != "0" && pad->Name != " ")
-      pads[Safe(pad->Name)].push_back(pad);
-    else
+  for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
+    if (pad->Name.empty() || pad->Name == "0" || pad->Name == " ") {
       names_[pad] = NumberedPin(++unnamed);
-  for (const auto& [name, alike] : pads) {
-    const bool isOnePin =
-        std::all_of(alike.begin(), alike.end(), [net = alike[0]->Net](const Pad* pad) { return pad->Net == net; });
-    for (std::size_t n = 0; n < alike.size(); ++n)
-      names_[alike[n]] = n == 0 || isOnePin ? name : name + NumberedPin(int(n) + 1);
+      continue;
+    }
+    const std::string name = Safe(pad->Name, dash);
+    std::vector<const Pad*>& alike = pins[Key(name)];
+    alike.push_back(pad);
+    const bool isFirst = spelling_ == Plain ? alike.size() == 1 : alike[0]->Net == pad->Net;
+    names_[pad] = isFirst ? name : name + NumberedPin(int(alike.size()));
   }
 }
 

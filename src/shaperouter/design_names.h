@@ -18,16 +18,17 @@ const char* DirectionWord(int direction);
 
 bool HasTwoPins(const Net* net);  // else the router does not hear of it
 
-// A name that every program gives back as it was: other letters than those of ASCII give way to a mark for them all.
-std::string PlainName(std::string_view name);
+// A name that every program reads and gives back as it was: letters outside ASCII, and what other programs take for
+// signs of their own, give way to a mark for them all. `signs`: further ones that may not stand in it.
+std::string PlainName(std::string_view name, std::string_view signs = {});
 
 // Nets, components and pads as the router knows them: names without blanks and brackets, and no two alike that mean
-// different things. They follow from the names and the order of the pads alone, so that they are the same when the
-// routes come back.
+// different things, in whatever case. They follow from the names and the order of the parts and pads alone, so that
+// they are the same when the routes come back.
 class PinReferences {
  public:
-  enum Letters { Plain, Any };
-  explicit PinReferences(Letters letters = Plain);
+  enum Spelling { Plain, Any };  // for programs that take all letters and dashes, and tell A from a
+  explicit PinReferences(Spelling spelling = Plain);
   const std::string& NetName(const Net* net) const { return NameOf(net); }
   const std::string& PartName(const Component* component) const { return NameOf(component); }
   const std::string& PinName(const Pad* pad) const { return NameOf(pad); }  // within its component; never empty
@@ -36,10 +37,11 @@ class PinReferences {
  private:
   const std::string& NameOf(const Record* record) const;
   void NamePins(const Component* component);
-  void GiveNames(const std::vector<std::pair<const Record*, std::string>>& records);
-  std::string Safe(std::string_view name) const;
+  void GiveNames(const std::vector<std::pair<const Record*, std::string>>& records, std::string_view signs = {});
+  std::string Safe(std::string_view name, std::string_view signs = {}) const;
+  std::string Key(const std::string& safe) const;  // the same for names that are one to the router
 
-  const Letters letters_;
+  const Spelling spelling_;
   std::unordered_map<const Record*, std::string> names_;
 };
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
+#include <numbers>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -19,6 +19,7 @@
 #include "common/strings.h"
 #include "common/units.h"
 #include "shaperouter/design_writer.h"
+#include "shaperouter/plane_nets.h"
 
 namespace kdx {
 
@@ -88,6 +89,9 @@ void DesignWriter::WriteDesignStructure() {
   const RouterSettings& router = GetRouterSettings();
   const DesignRuleSettings& rules = GetDesignRuleSettings();
   Open("(structure");
+  ComputeBoardExtents();
+  SurveyLayerUse();
+  WriteLayers();
   Open("(rule");
   Line("(width " + FormatDesignNumber(router.TrackWidth) + ")");
   Line("(clearance " +
@@ -99,13 +103,10 @@ void DesignWriter::WriteDesignStructure() {
   const ShapeRouterSettings& settings = GetShapeRouterSettings();
   Line("(grid wire " + FormatDesignNumber(HoldToBoard(settings.WireGrid)) + ")");
   Line("(grid via " + FormatDesignNumber(HoldToBoard(settings.ViaGrid)) + ")");
-  ComputeBoardExtents();
   WriteBoundary("pcb");
   WriteBoundary("signal");
-  SurveyLayerUse();
   WriteKeepouts();
   WriteCopperKeepouts();
-  WriteLayers();
   WritePlanes();
   Close();
 }
@@ -216,8 +217,10 @@ void DesignWriter::WriteCopperKeepouts() {
   const auto fill = [this](Fill* f) {
     if (IsForRouter(f->Layer) && !f->Polygon && !NetOfFill(f)) WriteKeepout(f->Layer, {f->X1, f->Y1, f->X2, f->Y2});
   };
-  const auto string = [this](TextString* s) {
-    if (IsForRouter(s->Layer)) WriteKeepout(s->Layer, {s->BoxX1, s->BoxY1, s->BoxX2, s->BoxY2});
+  // The room around a text has corners, that around a keepout is round.
+  const auto corner = Length(std::ceil(GetDesignRuleSettings().TextClearance * (1 - std::numbers::sqrt2 / 2)));
+  const auto string = [&](TextString* s) {
+    if (IsForRouter(s->Layer)) WriteKeepout(s->Layer, GrowBox(GetStringIndexBox(s), corner));
   };
   ForEachSignalFill(fill);
   ForEachFillOnLayer(fill, MultiLayer);
@@ -250,7 +253,8 @@ void DesignWriter::WriteLonePad(const Pad* pad) {
   if (size(BottomLayer) != size(MultiLayer)) write(BottomLayer);
 }
 
-// From top to bottom: routers take the last one for the other side of the board, where the pads of parts there lie.
+// Before all that names one: routers pass over what lies on a layer that they do not know yet. From top to bottom: they
+// take the last one for the other side of the board, where the pads of parts there lie.
 void DesignWriter::WriteLayers() {
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer)
     ForEachPolygonOnLayer(
@@ -295,26 +299,21 @@ bool LiesWithin(const Polygon* inner, const Polygon* outer) {
 
 // Each polygon's net has what lies within it, but for further polygons; one net may have the rest of the plane.
 void DesignWriter::WritePlanes() {
+  const PlaneNets nets;
   for (int layer = FirstPlaneLayer; layer <= LastPlaneLayer; ++layer) {
     std::vector<const Polygon*> polygons;
     ForEachPolygonOnLayer([&](Polygon* polygon) { polygons.push_back(polygon); }, layer);
     std::map<const Polygon*, std::vector<const Polygon*>> windows;  // by the smallest polygon around them
-    std::set<const Net*> ofPolygons;
     for (const Polygon* polygon : polygons) {
       const Polygon* around = nullptr;
       for (const Polygon* other : polygons)
         if (LiesWithin(polygon, other) && (!around || LiesWithin(other, around))) around = other;
       windows[around].push_back(polygon);
-      ofPolygons.insert(GetNetOnBoard(polygon));
     }
     for (const Polygon* polygon : polygons)
       if (const Net* const net = GetNetOnBoard(polygon); net && !polygon->HorizontalHatch && !polygon->VerticalHatch)
         WritePlane(layer, net, polygon, windows[polygon]);
-    std::vector<const Net*> others;
-    ForEachNet([&](Net* net) {
-      if (net->PlaneLayer == layer && !ofPolygons.contains(net)) others.push_back(net);
-    });
-    if (others.size() == 1) WritePlane(layer, others[0], nullptr, windows[nullptr]);
+    if (const Net* const rest = nets.NetOfRest(layer)) WritePlane(layer, rest, nullptr, windows[nullptr]);
   }
 }
 

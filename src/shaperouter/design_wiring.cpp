@@ -9,6 +9,7 @@
 #include "common/strings.h"
 #include "netlist/joined_copper.h"
 #include "shaperouter/design_writer.h"
+#include "shaperouter/old_copper.h"
 
 namespace kdx {
 
@@ -71,7 +72,7 @@ std::string DesignWriter::NetPart(const Net* net) const {
 
 std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Connection* connection) const {
   const bool isProtected =
-      protectAll_ || !primitive->Unlocked || (!IsLinked(connection) && GetShapeRouterSettings().ProtectPreRoutes);
+      StaysUnderRoutes(primitive) || (!IsLinked(connection) && GetShapeRouterSettings().ProtectPreRoutes);
   return isProtected ? " (type protect)" : " (type normal)";
 }
 
@@ -104,18 +105,17 @@ void DesignWriter::WriteBoardPad(Pad* pad) {
        TypePart(pad, nullptr) + ")");
 }
 
-// Arcs and fills stay on the board, whatever the router does.
 void DesignWriter::WriteArc(Arc* arc) {
   if (!IsForRouter(arc->Layer) || arc->Layer == KeepOutLayer || arc->Polygon) return;
   for (const CopperStroke& stroke : StrokesOf(*arc))
-    WriteWire(arc->Layer, stroke, NetPart(arc->Net) + " (type protect)");
+    WriteWire(arc->Layer, stroke, NetPart(arc->Net) + TypePart(arc, nullptr));
 }
 
 // The area says what it joins, the wires in it what it keeps off.
 void DesignWriter::WriteFill(Fill* fill) {
   const Net* const net = IsForRouter(fill->Layer) && !fill->Polygon ? NetOfFill(fill) : nullptr;
   if (!net) return;
-  const std::string end = NetPart(net) + " (type protect)";
+  const std::string end = NetPart(net) + TypePart(fill, nullptr);
   Line("(wire (rect " + DesignLayerName(fill->Layer) + Numbers({fill->X1, fill->Y1, fill->X2, fill->Y2}) + ")" + end +
        ")");
   for (const CopperStroke& stroke : StrokesOf(*fill)) WriteWire(fill->Layer, stroke, end);
@@ -147,7 +147,6 @@ void DesignWriter::WriteWiring() {
   ForEachSignalArc(arc);
   ForEachArcOnLayer(arc, MultiLayer);
   ForEachVia(via);
-  protectAll_ = true;
   ForEachComponent([&](Component* component) {
     ForEachComponentPrimitive(
         component, arc, fill, [](Pad*) {}, [](TextString*) {}, track, via);

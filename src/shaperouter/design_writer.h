@@ -70,7 +70,6 @@ class DesignWriter {
   PadstackTable padstacks_;
   const PinReferences pins_;
   std::unordered_set<const Net*> nets_;  // with two nodes at least
-  bool protectAll_ = false;
 };
 
 }  // namespace kdx

@@ -4,9 +4,18 @@
 #include <algorithm>
 #include <cmath>
 
+#include "boarddb/net.h"
 #include "boarddb/pool.h"
+#include "shaperouter/design_names.h"
 
 namespace kdx {
+
+bool StaysUnderRoutes(const PrimitiveHeader* copper) {
+  const Net* const net = GetNetOnBoard(copper);
+  if (!net || !HasTwoPins(net) || copper->Owner || IsLocked(copper)) return true;
+  if (copper->Kind != RecordKind::Track) return copper->Kind != RecordKind::Via;
+  return static_cast<const Track*>(copper)->Polygon || copper->Layer == MultiLayer;
+}
 
 namespace {
 

@@ -10,6 +10,10 @@
 
 namespace kdx {
 
+// What no routes take the place of. The router is told to leave it alone, and may give it back whole, in pieces, or not
+// at all.
+bool StaysUnderRoutes(const PrimitiveHeader* copper);
+
 class OldCopper {
  public:
   OldCopper() = default;

@@ -40,6 +40,7 @@
 #include "shaperouter/bracket_lists.h"
 #include "shaperouter/design_names.h"
 #include "shaperouter/old_copper.h"
+#include "shaperouter/plane_nets.h"
 
 namespace kdx {
 
@@ -57,12 +58,7 @@ int LayerFromName(std::string_view name) {
 
 class RouteReader {
  public:
-  // Designs once had the names in all letters, and some routers have them from elsewhere.
-  explicit RouteReader(std::string_view text) : text_(text) {
-    LearnNames(PinReferences(PinReferences::Plain));
-    if (std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) >= 0x80; }))
-      LearnNames(PinReferences(PinReferences::Any));
-  }
+  explicit RouteReader(std::string_view text) : text_(text) { LearnNames(PinReferences()); }
 
   void LearnNames(const PinReferences& references) {
     ForEachComponent([&](Component* component) { parts_.insert(references.PartName(component)); });
@@ -90,6 +86,31 @@ class RouteReader {
 
   // What can be said before anything is taken off the board. `stranger` is what the board does not have.
   RouteImport Survey(std::string& stranger) {
+    const RouteImport found = LookThrough(stranger);
+    if (found != RouteImport::OtherBoard) return found;
+    LearnNames(PinReferences(PinReferences::Any));  // as designs once had them, and routers from elsewhere
+    stranger.clear();
+    return LookThrough(stranger);
+  }
+
+  RouteImport Read() {
+    RemoveRoutedCopper();
+    BracketLists lists(text_);
+    while (lists.Find() && !OperationAborted) ReadRecord(lists);
+    AddLoose(previousWire_);
+    AddLoose(pending_);
+    ForEachNet([this](Net* net) {
+      TieToPlane(net);
+      FinishNet(net);
+    });
+    if (OperationAborted || !PourAnew()) return RouteImport::Aborted;
+    for (const auto& [net, copper] : loose_)
+      if (JoinsNothing(net, copper)) return RouteImport::Unmatched;
+    return RouteImport::Done;
+  }
+
+ private:
+  RouteImport LookThrough(std::string& stranger) {
     BracketLists lists(text_);
     bool isAnyRoute = false;
     for (bool isFirst = true; lists.Find(); isFirst = false) {
@@ -99,7 +120,7 @@ class RouteReader {
       isAnyRoute |= word == "wire" || IsNet(word);
       if (!stranger.empty()) continue;
       if (IsNet(word)) {
-        if (const std::string net = Name(lists); !nets_.contains(net)) stranger = "net " + net;
+        if (const std::string net = Name(lists); !net.empty() && !nets_.contains(net)) stranger = "net " + net;
       } else if (word == "place") {
         if (const std::string part = Name(lists); !part.empty() && !parts_.contains(part))
           stranger = "component " + part;
@@ -113,37 +134,10 @@ class RouteReader {
     return stranger.empty() ? RouteImport::Done : RouteImport::OtherBoard;
   }
 
-  RouteImport Read() {
-    RemoveRoutedCopper();
-    BracketLists lists(text_);
-    while (lists.Find() && !OperationAborted) ReadRecord(lists);
-    AddLoose(previousWire_);
-    AddLoose(pending_);
-    ForEachNet([this](Net* net) { FinishNet(net); });
-    if (OperationAborted || !PourAnew()) return RouteImport::Aborted;
-    for (const auto& [net, copper] : loose_)
-      if (JoinsNothing(net, copper)) return RouteImport::Unmatched;
-    return RouteImport::Done;
-  }
-
- private:
-  static bool DoesRouterKnowNetOf(const PrimitiveHeader* copper) {
-    const Net* const net = GetNetOnBoard(copper);
-    return net && HasTwoPins(net);
-  }
-
-  // What the router can't change: it gives it back whole, in pieces, or not at all.
-  static bool Stays(const PrimitiveHeader* copper) {
-    if (copper->Kind == RecordKind::Arc || copper->Kind == RecordKind::Fill) return true;
-    if (copper->Owner || IsLocked(copper)) return true;
-    return copper->Kind == RecordKind::Track &&
-           (static_cast<const Track*>(copper)->Polygon || copper->Layer == MultiLayer);
-  }
-
   void RemoveRoutedCopper() {
     ForEachConnection([](Connection* connection) { RestoreConnectionEnds(connection); });
     const auto remove = [this](auto* copper) {
-      if (!DoesRouterKnowNetOf(copper) || Stays(copper)) return;
+      if (StaysUnderRoutes(copper)) return;
       old_.Add(copper);
       RemoveRecorded(copper);
     };
@@ -166,7 +160,7 @@ class RouteReader {
       return holdsAll(line);
     };
     const auto isUnder = [&](const PrimitiveHeader* copper) {
-      if (copper->Net != net_ || !Stays(copper)) return false;
+      if (copper->Net != net_ || !StaysUnderRoutes(copper)) return false;
       if (copper->Kind == RecordKind::Track) return isFineLine(*static_cast<const Track*>(copper));
       if (copper->Kind == RecordKind::Arc) return isFineLine(*static_cast<const Arc*>(copper));
       return copper->Kind == RecordKind::Fill && holdsAll(*copper);
@@ -177,7 +171,7 @@ class RouteReader {
   }
   bool IsThere(const Via& via) const {
     const auto isSame = [&](const PrimitiveHeader* copper) {
-      if (copper->Net != net_ || copper->Kind != RecordKind::Via || !Stays(copper)) return false;
+      if (copper->Net != net_ || copper->Kind != RecordKind::Via || !StaysUnderRoutes(copper)) return false;
       const auto* other = static_cast<const Via*>(copper);
       return std::abs(other->X - via.X) <= Mil(1) && std::abs(other->Y - via.Y) <= Mil(1);
     };
@@ -378,12 +372,7 @@ class RouteReader {
     for (const WorldPoint place : places) {
       image.X = place.X;
       image.Y = place.Y;
-      if (plane)
-        PlaceContact(image, PlaneOfName(*plane));
-      else if (const int touched = isSession_ ? PlaneAt(image) : 0)
-        PlaceContact(image, touched);
-      else
-        PlaceVia(image);
+      plane ? PlaceContact(image, PlaneOfName(*plane)) : PlaceVia(image);
     }
   }
 
@@ -392,17 +381,13 @@ class RouteReader {
     while (plane < LastPlaneLayer && name != DesignLayerName(plane)) ++plane;
     return plane;
   }
-  // Where the router took a via through the plane of its net for joined to it, and says nothing of that; else 0.
-  int PlaneAt(const Via& via) const {
-    const int code = net_ ? ReliefCodeOfPlane(net_->PlaneLayer) : 0;
-    if (!code || via.DrillPair != 0 || IsFreePadAt(via, 0) || IsThere(via)) return 0;
-    const Net* const region = GetPlaneRegionNetAt(via.X, via.Y, code);
-    return !IsLinked(region) || region == net_ ? net_->PlaneLayer : 0;
-  }
-
   void PlaceVia(const Via& image) {
     if (IsFreePadAt(image, 0) || IsThere(image)) return;
     const auto* old = static_cast<const Via*>(old_.Take(&image, net_, Tolerance()));
+    // Sessions do not say that the router took a via for joined to the plane of its net.
+    if (!old && isSession_ && image.DrillPair == 0)
+      if (const auto region = planes_.RegionAt(image.X, image.Y, image.HoleSize, net_))
+        return PlaceContact(image, region->first);
     Via* via = NewVia(old ? *old : image);
     if (!via) return;
     SetNet(via, net_);
@@ -410,6 +395,24 @@ class RouteReader {
     const auto end = ends.find(PlaceKey(via->X, via->Y));
     if (end != ends.end() && end->second) SetCopperConnection(via, end->second);
     AddViaRecorded(via);
+    if (old) oldVias_[net_].push_back(via);
+  }
+
+  // Pins that were not tied, and vias that were there before, stay so unless the plane joins something only there.
+  void TieToPlane(Net* net) {
+    if (!isSession_ || !IsPlaneLayer(net->PlaneLayer) || !HasTwoPins(net)) return;
+    net_ = net;
+    for (PrimitiveHeader* hole : planes_.FindMissingTies(net, oldVias_[net])) {
+      if (hole->Kind == RecordKind::Via) {
+        PlaceContact(*static_cast<Via*>(hole), net->PlaneLayer);
+        RemoveRecorded(static_cast<Via*>(hole));
+      } else {
+        auto* const pad = static_cast<Pad*>(hole);
+        const int code = ReliefCodeOfPlane(net->PlaneLayer);
+        RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+        SetPadPlaneConnection(pad, code);
+      }
+    }
   }
 
   // The design gives free pads as vias, and places to the mil. With a plane, only a pad that touches it.
@@ -503,6 +506,8 @@ class RouteReader {
   std::vector<Track*> pending_, previousWire_;
   Connection* connection_ = nullptr;
   NetNode* savedNode_ = nullptr;
+  std::unordered_map<Net*, std::vector<Via*>> oldVias_;  // that have come back
+  const PlaneNets planes_;
   std::unordered_map<Net*, std::vector<PrimitiveHeader*>>
       loose_;  // tracks of which the file does not say what they join
 };

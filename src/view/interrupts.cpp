@@ -12,11 +12,9 @@ namespace {
 bool painting = false;
 bool putOff = false;
 bool interruptible = true;
-int callsToClock = 0;
 std::int64_t nextLook = 0;
 std::size_t waitingBefore = 0;  // input from before the repaint doesn't stop it: nothing may be there to take it
 
-constexpr int callsPerClock = 64;
 constexpr int lookEvery = 30;  // milliseconds
 
 bool CanZoom(int key) {
@@ -47,10 +45,7 @@ void LookForInterrupt() {
 }  // namespace
 
 void CheckRedrawInterrupt() {
-  if (!painting || OperationAborted || --callsToClock > 0) return;
-  callsToClock = callsPerClock;
-  const std::int64_t now = SteadyMilliseconds();
-  if (now < nextLook) return;
+  if (!painting || OperationAborted || SteadyMilliseconds() < nextLook) return;
   LookForInterrupt();
   nextLook = SteadyMilliseconds() + lookEvery;
 }
@@ -58,7 +53,6 @@ void CheckRedrawInterrupt() {
 RunningRepaint::RunningRepaint() : painting_(painting, true) {
   putOff = false;
   waitingBefore = WaitingInput().size();
-  callsToClock = callsPerClock;
   nextLook = SteadyMilliseconds() + lookEvery;
 }
 

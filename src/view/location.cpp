@@ -137,8 +137,10 @@ void SetExactLocation(Length x, Length y) {
 
 void MoveLocationBy(std::int64_t dx, std::int64_t dy) {
   if (!IsInView(GetLocationXY())) SnapLocationToGrid();  // the scroll bars have left it behind
+  const bool isExact = exactPlace == GetLocationXY();
   SetLocationX(HoldToArea(GetOriginX(), GetLocationX() + dx));
   SetLocationY(HoldToArea(GetOriginY(), GetLocationY() + dy));
+  if (isExact) exactPlace = GetLocationXY();  // a step from there is as long as any other
   ShowLocation();
   SetPointerHasEnteredView(true);  // it follows
   PanTowards(GetLocationXY());

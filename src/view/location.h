@@ -26,7 +26,7 @@ void FollowPointer();         // the same where the location keeps to the pointe
 // The pointer follows these.
 void SetLocationAndScroll(Length x, Length y);          // centres the view on a point out of sight
 void SetExactLocation(Length x, Length y);              // the same; the grid leaves this place as it is
-void MoveLocationBy(std::int64_t dx, std::int64_t dy);  // snapped at the edge of the board area alone
+void MoveLocationBy(std::int64_t dx, std::int64_t dy);  // by just that; snapped at the edge of the board area alone
 
 // The commands of the arrow keys: a step of the snap grid, or ten.
 void MoveLocationUp();

@@ -9,6 +9,7 @@
 
 #include "app/command_lists.h"
 #include "app/file_commands.h"
+#include "clearance/sweeps.h"
 #include "common/texts.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
@@ -51,6 +52,7 @@ struct CuriousPerson : WholeProgram {
   std::map<std::string, std::vector<int>> order;    // in which they are pressed next
   std::set<std::string> seen;
   Board* fresh = nullptr;
+  std::function<void(Dialog&)> answer = [this](Dialog& dialog) { LookAt(dialog); };
 
   void SetUp() override {
     WholeProgram::SetUp();
@@ -67,9 +69,25 @@ struct CuriousPerson : WholeProgram {
     runShapeRouterDialog = RunSetupCctDialog;
   }
 
+  // Every number has a range: its dialog stays open with what lies far beyond.
+  void TypeTooLittle(Dialog& dialog) {
+    for (const char* kind : {"number", "real", "length"})
+      for (const int field : dialog.FieldsOf(kind)) {
+        const std::string before = dialog.GetText(field), tooLittle = "-999999";
+        if (!dialog.IsEnabled(field)) continue;
+        dialog.Type(field, tooLittle);
+        if (dialog.GetText(field) != tooLittle) continue;  // it is hidden, or corrects what is typed
+        dialog.Click(ButtonOk);
+        ASSERT_TRUE(dialog.IsOpen()) << dialog.GetName() << " takes " << tooLittle << " for " << field;
+        EXPECT_TRUE(dialog.HasFocus(field)) << dialog.GetName() << " has another fault than " << field;
+        dialog.Type(field, before);
+      }
+  }
+
   void LookAt(Dialog& dialog) {
     const std::string name = dialog.GetName();
-    seen.insert(name);
+    if (seen.insert(name).second && name != "COLOR_SELECT") TypeTooLittle(dialog);  // of colours the lowest bits count
+    if (!dialog.IsOpen()) return;
     if (name == "FILE_OPEN" && dialog.GetText(100) == "*.NET") dialog.Type(100, "dusk.net");
     // The netlist is that of another board.
     if (name == "YES_NO" && dialog.GetText(101).ends_with("all the same?")) return dialog.Click(ButtonYes);
@@ -109,7 +127,7 @@ struct CuriousPerson : WholeProgram {
   void Try(int command) {
     order = buttons;  // whatever others have shown, which depends on how fast the machine is
     for (const auto& [name, unused] : buttons)
-      for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { LookAt(dialog); });
+      for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { answer(dialog); });
     const std::pair<int, int> objects[] = {{250, 200}, {400, 200}, {600, 200}, {850, 250},
                                            {300, 500}, {420, 520}, {600, 500}, {1800, 1400}};
     auto next = std::begin(objects);
@@ -138,6 +156,48 @@ TEST_F(CuriousPerson, FindsEveryDialog) {
   seen.insert({"OK_CANCEL", "GRAY_MAP", "GERBER_STATUS", "PRINT_CANCEL", "ROUTE_STATUS", "PADS_LAYERS", "PDIF_LAYERS",
                "MEMORY_MONITOR_WARNING", "SHOW_FILE"});
   for (const auto& [name, unused] : buttons) EXPECT_TRUE(seen.contains(name)) << name;
+}
+
+// Whatever works on the selection asks before it takes along what nobody sees. With No, everything is as it would be
+// had nothing been selected.
+TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
+  std::set<int> asked;
+  int running = 0;
+  answer = [&](Dialog& dialog) {
+    const std::string name = dialog.GetName();
+    if (name == "YES_NO") {
+      const bool isAboutHidden = dialog.GetText(101).find("selected objects are hidden") != std::string::npos;
+      if (isAboutHidden) asked.insert(running);
+      return dialog.Click(isAboutHidden ? ButtonNo : ButtonYes);
+    }
+    if (name != "ENTER_UNIT") return dialog.End(ButtonCancel);
+    dialog.Type(101, "90");
+    dialog.Click(ButtonOk);
+    if (dialog.IsOpen()) dialog.End(ButtonCancel);
+  };
+  const auto changes = [&](int command, bool selected) {
+    if (!IsFresh()) BeginAnew();
+    SetCurrentLayer(KeepOutLayer);  // always shown
+    for (int layer = 1; layer <= layerCount; ++layer) SetLayerVisible(layer, false);
+    StartCommand(34);
+    DeselectAll();
+    const std::string before = DescribeBoardInOrder();
+    if (selected) StartCommand(34);
+    running = command;
+    Try(command);
+    if (CurrentBoard != fresh) return false;
+    DeselectAll();
+    const bool isChanged = DescribeBoardInOrder() != before;
+    if (isChanged) fresh = nullptr;
+    CurrentBoard->Modified = false;
+    return isChanged;
+  };
+  const std::set<int> leaveTheProgram{109, 112, 113, 283, 301, 305};
+  for (int command = 1; command <= lastCommand; ++command)
+    if (!leaveTheProgram.contains(command) && changes(command, true) && changes(command, true))  // on a new board
+      EXPECT_TRUE(changes(command, false)) << command << " changes what is hidden";
+  for (const int command : {4, 9, 29, 30, 36, 37, 38, 41, 47, 240, 255, 261, 263, 264, 276, 530, 532})
+    EXPECT_TRUE(asked.contains(command)) << command;
 }
 
 }  // namespace

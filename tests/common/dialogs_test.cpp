@@ -74,8 +74,8 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
       dialog.Click(1);
     });
     TProgramDialog dialog("SETUP_DESIGN_RULES");
-    dialog.BindLength(101, arc, true);
-    dialog.BindLength(102, fill, true);
+    dialog.BindLength(101, arc, true, 0, Mil(1000));
+    dialog.BindLength(102, fill, true, 0, Mil(1000));
     EXPECT_EQ(dialog.Run(), ButtonOk);
     EXPECT_EQ(arc, c.expected) << c.typed;
     EXPECT_EQ(fill, 98425);
@@ -92,9 +92,8 @@ TEST(ProgramDialogs, StayOpenWhileATextIsNoNumber) {
   Length arc = Mil(7);
   double step = 90;
   TProgramDialog rules("SETUP_DESIGN_RULES"), options("SETUP_OPTIONS");
-  rules.BindLength(101, arc, true);
-  options.BindReal(203, step);
-  options.LimitNumber(203, 0, 360);
+  rules.BindLength(101, arc, true, 0, Mil(1000));
+  options.BindReal(203, step, 0, 360);
   const auto correct = [](int id) {
     return [id](Dialog& dialog) {
       for (const char* typed : {"1o", "99999999", "10 um mm"}) {

@@ -4,6 +4,7 @@
 #include "boarddb/lookups.h"
 #include "boarddb/pattern.h"
 #include "boarddb/transform.h"
+#include "common/strings.h"
 #include "edit/change_net.h"
 #include "files/libraries.h"
 #include "platform/dialog.h"
@@ -71,6 +72,7 @@ TEST_F(ChangeComponents, APartStaysOnTheBoard) {
       dialog.Type(Rotation, "180");
       dialog.Click(ButtonOk);
     });
+    ScriptDialog("OK_INFO", ButtonOk);  // which tells the place
     Change(u1);
   });
   EXPECT_EQ(u1->BoxX1, 0);
@@ -142,12 +144,12 @@ TEST_F(ChangeComponents, ATextDialogIsTakenBackByCancelButNotWhatItDidToOthers) 
   EXPECT_EQ(u2->Designator->Text, "U2");
 }
 
-TEST_F(ChangeComponents, ADesignatorInUseIsRefused) {
-  for (const char* name : {"u2", "u2 ", "U1", " U3 "}) {
+TEST_F(ChangeComponents, ADesignatorInUseIsRefusedAndSoIsNone) {
+  for (const char* name : {"u2", "u2 ", "", " ", "U1", " U3 "}) {
     ScriptDialog("CHANGE_COMPONENT", [=](Dialog& dialog) {
       dialog.Type(Designator, name);
       dialog.Click(ButtonOk);
-      EXPECT_EQ(dialog.IsOpen(), name[0] == 'u') << "with what was typed";
+      EXPECT_EQ(dialog.IsOpen(), name[0] == 'u' || TrimBlanks(name).empty()) << "with what was typed";
       if (dialog.IsOpen()) dialog.Click(ButtonCancel);
     });
     Change(u1);

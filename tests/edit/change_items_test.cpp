@@ -239,6 +239,7 @@ TEST_F(ChangeItems, ThePiecesOfAComponentStayOnTheBoard) {
       dialog.Type(153, typed);
       dialog.Click(ButtonOk);
     });
+    if (radius == Mil(100)) ScriptDialog("OK_INFO", ButtonOk);  // which says that it stays
     ChangeArc(arc);
     EXPECT_EQ(arc->Radius, radius);
   }
@@ -247,6 +248,7 @@ TEST_F(ChangeItems, ThePiecesOfAComponentStayOnTheBoard) {
     dialog.Type(152, "30");
     dialog.Click(ButtonOk);
   });
+  ScriptDialog("OK_INFO", ButtonOk);
   ChangeArc(arc);
   const WorldBox box = GetArcIndexBox(arc);
   EXPECT_TRUE(box.X1 == 0 && box.Y1 == 0) << "as near to the edges as it can come";
@@ -257,6 +259,7 @@ TEST_F(ChangeItems, ThePiecesOfAComponentStayOnTheBoard) {
     dialog.Click(ButtonOk);
   });
   ScriptDialog("CHANGE_PAD", ButtonOk);
+  ScriptDialog("OK_INFO", ButtonOk);
   ChangePad(pad);
   EXPECT_EQ(pad->TopSizeX, Mil(60));
 }

@@ -209,6 +209,7 @@ TEST_F(Clipboard, ItOutlivesItsBoardAndItsNetsAreThoseOfTheNewOne) {
   SetPadPlaneConnection(pads[0], 1);
   SetPadPlaneConnection(pads[1], 4);
   SelectAll();
+  ScriptDialog("YES_NO", ButtonYes);  // a fill lies on a layer that is not shown
   Copy(100, 100);
 
   Board* const first = CurrentBoard;

@@ -30,6 +30,7 @@ struct ForeignBoards : testing::Test {
   }
   static LoadResult Open(const std::string& text, std::initializer_list<const char*> dialogs) {
     ClearBoard(CurrentBoard);
+    InitBoard();
     WriteWholeFile(TestPath("in.pcb"), text);
     SetBoardFileName(TestPath("in.pcb"));
     for (const char* name : dialogs) ScriptDialog(name, std::string_view(name) == "YES_NO" ? ButtonNo : ButtonOk);
@@ -42,6 +43,11 @@ struct ForeignBoards : testing::Test {
     EXPECT_EQ(Open(Sample(name), dialogs), Loaded);
     EXPECT_FALSE(CurrentBoard->UndoGroups);
     const std::string found = BoardList().Text();
+    const ValueScope<decltype(whenScriptFails)> questions(whenScriptFails, [](const std::string&) {});
+    std::string withoutEnd = Sample(name);  // as some programs leave it, and some editors
+    withoutEnd.erase(withoutEnd.find_last_not_of("\r\n\x1A") + 1);
+    EXPECT_EQ(Open(withoutEnd, dialogs), Loaded);
+    EXPECT_EQ(BoardList().Text(), found) << "without its last line end";
     EXPECT_TRUE(WriteTextBoardFile(TestPath("saved.pcb")));
     EXPECT_EQ(Open(ReadBytes(TestPath("saved.pcb")), {}), Loaded);
     EXPECT_EQ(BoardList().Text(), found);

@@ -102,6 +102,14 @@ TEST(TextBoard, FilesComeBackTheSame) {
     ASSERT_TRUE(WriteTextBoardFile(copy));
     EXPECT_EQ(ReadBytes(copy), ReadBytes(examplePath));
   }
+  {
+    TestBoard test;  // as some editors leave a file
+    const std::string whole = ReadBytes(examplePath);
+    ASSERT_TRUE(WriteWholeFile(copy, whole.substr(0, whole.find_last_not_of("\r\n") + 1)));
+    EXPECT_TRUE(ReadTextBoardFile(copy).Read);
+    ASSERT_TRUE(WriteTextBoardFile(copy));
+    EXPECT_EQ(ReadBytes(copy), whole);
+  }
   TestBoard test;
   const std::string path = WriteLines(linked + "ENDPCB\n");
   EXPECT_TRUE(ReadTextBoardFile(path).Read);

@@ -537,6 +537,7 @@ TEST_F(NetlistLoad, AnEcoFileLeavesNoTwoNetsOfOneNameAndSaysWhatItPassedOver) {
   for (const std::size_t length : {whole.size() - 2, whole.size() - 6, whole.find("U9"), whole.find("\r\nU2.3") + 2}) {
     ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"), whole.substr(0, length)));
     std::string shown;
+    if (whole[length - 1] > '\r') ScriptDialog("YES_NO", ButtonNo);
     ScriptDialog("OK_STOP", [&](Dialog& dialog) {
       shown = dialog.GetText(101);
       dialog.Click(ButtonOk);
@@ -544,6 +545,15 @@ TEST_F(NetlistLoad, AnEcoFileLeavesNoTwoNetsOfOneNameAndSaysWhatItPassedOver) {
     EXPECT_FALSE(RunEcoFile(TestPath("change.ECO")));
     EXPECT_NE(shown.find("Breaks Off in Line"), std::string::npos);
   }
+}
+
+TEST_F(NetlistLoad, AnEcoFileThatGivesTwoPartsOneNameSaysSo) {
+  ASSERT_TRUE(Load(Part("U1", "SIP3") + Part("U2", "SIP3") + Part("U3", "SIP3") + "(\nA\nU1-1\nU2-1\n)\n"));
+  ASSERT_TRUE(WriteWholeFile(TestPath("names.ECO"), "*RENPART*\r\nU1 U2\r\nU3 U4\r\nU4\r\n"));
+  EcoRemarks remarks;
+  ASSERT_TRUE(RunEcoFile(TestPath("names.ECO"), &remarks));
+  EXPECT_EQ(remarks.Shared, std::vector<std::string>{"U2"});
+  EXPECT_EQ(remarks.Missing, std::vector<std::string>{"U4"}) << "no part is left without a name";
 }
 
 TEST_F(NetlistLoad, NetsThatAnEcoFileJoinsShareOnePlane) {

@@ -527,12 +527,18 @@ TEST_F(Placement, AFileOfPlacesNamesWhatItLeavesOut) {
   };
   WriteWholeFile(TestPath("places.PIK"), places + "U1,P,0,0,900mil,700mil,0,0,T,9");
   ScriptDialog("FILE_OPEN", open);
+  ScriptDialog("YES_NO", ButtonNo);  // it may have been 90 degrees
   ScriptDialog("OK_STOP", [](Dialog& dialog) {
     EXPECT_NE(dialog.GetText(101).find("Breaks Off in Line 11"), std::string::npos) << dialog.GetText(101);
     dialog.Click(ButtonOk);
   });
   StartCommand(238);
-  EXPECT_EQ(moved->X, Mil(200)) << "it may have been 90 degrees";
+  EXPECT_EQ(moved->X, Mil(200));
+  WriteWholeFile(TestPath("places.PIK"), "U1,P,0,0,900mil,700mil,0,0,T,0");  // by hand
+  ScriptDialog("FILE_OPEN", open);
+  ScriptDialog("YES_NO", ButtonYes);
+  StartCommand(238);
+  EXPECT_EQ(moved->X, GetOriginX() + Mil(900));
   WriteWholeFile(TestPath("places.PIK"), places);
   ScriptDialog("FILE_OPEN", open);
   ScriptDialog("OK_INFO", [](Dialog& dialog) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "boarddb/arc.h"
 #include "boarddb/recorders.h"
 #include "netlist/follow_copper.h"
 #include "netlist/net_utilities.h"
@@ -76,6 +77,36 @@ TEST(JoinedCopper, APadThatIsShutInIsReachedByWhatIsJoinedToIt) {
     AutoRouteAll();
     EXPECT_EQ(CountOpenConnections(), 0) << isTouched;
   }
+}
+
+// The hand has laid a way with arcs, and taken its tracks away again.
+TEST(JoinedCopper, ArcsThatTheHandHasLaidStay) {
+  const BareBoard board(20, 10);
+  GetRouterSettings().PassSmoothing = true;
+  Net* const net = PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1500))});
+  for (int n = 0; n < 2; ++n) {  // two lie on each other
+    Arc* const arc = PlaceArc(Mil(1500), Mil(1200), Mil(100), 90, 180, Mil(10));
+    SetNet(arc, net);
+    SetArcConnection(arc, net->Connections);
+  }
+  const std::set<std::string> before = DescribeFixedThings();
+  AutoRouteAll();
+  EXPECT_EQ(CountOpenConnections(), 0);
+  EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
+}
+
+// Some pads lie a hair's breadth beside the lines on which all others lie.
+TEST(JoinedCopper, TracksEndInTheMiddleOfMostPads) {
+  const BareBoard board(20, 10);
+  Component* const part = NewComponentAndAdd(Component());
+  const std::vector<Pad*> pads = {PlacePad(Mil(1005) - 1900, Mil(1005) - 1900, part),
+                                  PlacePad(Mil(2005), Mil(1005), part), PlacePad(Mil(2005), Mil(1505), part),
+                                  PlacePad(Mil(1405), Mil(2005), part)};
+  PlaceNet("N", pads);
+  AutoRouteAll();
+  std::set<std::pair<Length, Length>> ends;
+  for (const Track* track : FindTracksOfRouter()) ends.insert({{track->X1, track->Y1}, {track->X2, track->Y2}});
+  for (const Pad* pad : {pads[1], pads[2], pads[3]}) EXPECT_TRUE(ends.contains({pad->X, pad->Y})) << pad->Y;
 }
 
 TEST(JoinedCopper, PadsBesideTheGridAreLeftAtHalfRightAngles) {

@@ -3,14 +3,17 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 #include <sstream>
 
 #include "boarddb/connection.h"
+#include "boarddb/flags.h"
 #include "boarddb/settings.h"
 #include "boarddb/slots.h"
 #include "boarddb/undo.h"
 #include "clearance/planes.h"
 #include "common/strings.h"
+#include "netlist/clearance_check.h"
 #include "netlist/joined_copper.h"
 #include "netlist/netlist_start.h"
 #include "platform/dialog.h"
@@ -42,6 +45,7 @@ struct Session : testing::Test {
       *pad = PlacePad(Mil(1000), Mil(y), part, layer);
       SetPadName(*pad, "1");
       if (layer != MultiLayer) (*pad)->HoleSize = 0;
+      ComputeComponentBox(part);
     }
     net = PlaceNet(name, {a, b});
   }
@@ -279,6 +283,56 @@ TEST_F(Session, SurfacePadsReachTheirPlane) {
   EXPECT_EQ(std::count(parted.begin(), parted.end(), '('), std::count(parted.begin(), parted.end(), ')'));
 }
 
+// A via of the user's own is no contact with the plane, unless the router counted on that.
+TEST_F(Session, OwnViasStayViasWherePlanesJoinNothingThroughThem) {
+  Join("GND", TopLayer);
+  net->PlaneLayer = FirstPlaneLayer;
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), net);
+  const auto via = [this](double y) {
+    Via* const made = PlaceVia(Mil(1000), Mil(y));
+    made->HoleSize = Mil(28);
+    SetNet(made, net);
+  };
+  via(1200);
+  via(1400);
+  CompleteUndoGroup();
+  const std::string before = Copper();
+  Import(Echo(Design()));
+  EXPECT_EQ(Copper(), before);
+
+  // Pads above each other, each with a via of its own and a spare one.
+  ForEachTrack([](Track* track) { RemoveRecord(track); });
+  for (const auto& [from, to] : {std::pair(1000, 1400), {1800, 2000}})
+    SetNet(PlaceTrack(Mil(1000), Mil(from), Mil(1000), Mil(to)), net);
+  via(1800);
+  CompleteUndoGroup();
+  Import(Echo(Design()));
+  EXPECT_TRUE(IsRouted());
+  int contacts = 0;
+  ForEachPad([&](Pad*) { ++contacts; });
+  EXPECT_EQ(contacts, 2);
+}
+
+// Where only the net has the plane, as it does by a polygon, its pins are not tied to it yet; the router does not know.
+TEST_F(Session, PinsOverTheirPlaneAreJoinedByIt) {
+  Join("GND");
+  net->PlaneLayer = FirstPlaneLayer;
+  CompleteUndoGroup();
+  const char* const nothing = "(session a (routes (resolution mil 1) (network_out (net GND))))";
+  const BoardImage before = TakeBoardImage();
+  EXPECT_EQ(Import(nothing), RouteImport::Done);
+  EXPECT_TRUE(IsRouted());
+  Undo();
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+
+  // A hole that stands across the edge of another net's part would join both.
+  Polygon* const other = PlacePolygon({Mil(1005), Mil(1500), Mil(3000), Mil(2500)}, FirstPlaneLayer);
+  other->TrackWidth = Mil(5);
+  SetNet(other, PlaceNet("VCC", {}));
+  EXPECT_EQ(Import(nothing), RouteImport::Done);
+  EXPECT_FALSE(IsRouted());
+}
+
 // Routers lay tracks through areas of copper, but not through wires and keepouts.
 TEST_F(Session, CopperAreasAreObstacles) {
   Join("A");
@@ -287,12 +341,17 @@ TEST_F(Session, CopperAreasAreObstacles) {
   PlaceFill({Mil(950), Mil(950), Mil(1050), Mil(1050)});  // on a pad of the net
   TextString* const text = PlaceString(Mil(5000), Mil(1000), "GND", BottomLayer);
   const std::string design = Design();
-  const auto box = [](const WorldBox& b) {
-    return FormatDesignNumber(b.X1) + FormatDesignNumber(b.Y1) + FormatDesignNumber(b.X2) + FormatDesignNumber(b.Y2);
-  };
   EXPECT_NE(design.find("(keepout (rect Top_Layer 4.000 1.000 4.300 1.100))"), design.npos) << design;
-  EXPECT_NE(design.find("(keepout (rect Bottom_Layer" + box({text->BoxX1, text->BoxY1, text->BoxX2, text->BoxY2})),
-            design.npos);
+  BracketLists keepout(std::string_view(design).substr(design.find("(rect Bottom_Layer") + 18));
+  const auto next = [&] { return Mil(1000 * ParseNumber(keepout.Next()).value_or(0)); };
+  const WorldBox kept{next(), next(), next(), next()};
+  EXPECT_EQ(UnionBox(kept, GetOwnBox(text)), kept);
+  // As near to a corner as a router lays a track, it is clear of the text.
+  const Length away = std::lround((Mil(10) + Mil(5)) / std::numbers::sqrt2) + 10;
+  Track* const track = PlaceTrack(kept.X1 - away - Mil(50), kept.Y1 - away + Mil(50), kept.X1 - away + Mil(50),
+                                  kept.Y1 - away - Mil(50), BottomLayer);
+  CheckAllClearances();
+  EXPECT_FALSE(IsPrimitiveInError(track));
   EXPECT_EQ(design.find("(keepout (rect Top_Layer 3.000"), design.npos);
   EXPECT_EQ(design.find("(keepout (rect Top_Layer 0.950"), design.npos);
   EXPECT_NE(design.find("(path Top_Layer 0.050 3.025 1.025 3.275 1.025) (net A) (type protect)"), design.npos);

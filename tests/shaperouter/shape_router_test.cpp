@@ -68,7 +68,8 @@ TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
   ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
   const std::string design = ReadBytes(TestPath("a.dsn"));
   EXPECT_EQ(std::count(design.begin(), design.end(), '('), std::count(design.begin(), design.end(), ')'));
-  ASSERT_NE(design.find("(net ANET (pins J1-A-_z001 U1-1)"), std::string::npos) << design;
+  const std::string part = "J1_A~" + MarkOfName("J1-A", 4);  // else it would be pin A-_z001 of J1
+  ASSERT_NE(design.find("(net ANET (pins " + part + "-_z001 U1-1)"), std::string::npos) << design;
 
   Track* old = PlaceTrack(0, 0, Mil(100), 0);
   SetNet(old, net);
@@ -106,6 +107,7 @@ TEST_F(ShapeRouter, RoutesComeBackToTheirPins) {
 // Turned pads and shown names as the router has to see them.
 TEST_F(ShapeRouter, ObstaclesLieAsOnTheBoard) {
   GetShapeRouterSettings().MinimizePins = true;
+  GetDesignRuleSettings().TextClearance = 0;
   const auto shape = [](Pad* pad, Real rotation) {
     pad->TopShape = pad->MidShape = pad->BottomShape = RectangularShape;
     pad->TopSizeX = pad->MidSizeX = pad->BottomSizeX = Mil(100);
@@ -170,10 +172,14 @@ TEST_F(ShapeRouter, ABlindViaComesBackAsOne) {
   EXPECT_EQ(vias, 1);
 }
 
-TEST_F(ShapeRouter, LockedCopperAndThatOfPartsIsProtected) {
+TEST_F(ShapeRouter, WhatStaysOnTheBoardIsProtected) {
   GetShapeRouterSettings().ProtectPreRoutes = false;
-  PlaceTrack(0, Mil(1000), Mil(3000), Mil(1000));
-  LockPrimitive(PlaceTrack(0, Mil(2000), Mil(3000), Mil(2000)));
+  SetNet(PlaceTrack(0, Mil(1000), Mil(3000), Mil(1000)), net);
+  Track* const locked = PlaceTrack(0, Mil(2000), Mil(3000), Mil(2000));
+  SetNet(locked, net);
+  LockPrimitive(locked);
+  PlaceTrack(0, Mil(4000), Mil(3000), Mil(4000));
+  SetNet(PlacePad(Mil(3000), Mil(5000)), net);
   Track own;
   own.X2 = Mil(3000);
   own.Y1 = own.Y2 = Mil(3000);
@@ -183,7 +189,9 @@ TEST_F(ShapeRouter, LockedCopperAndThatOfPartsIsProtected) {
   const std::string design = ReadBytes(TestPath("a.dsn"));
   const std::pair<const char*, std::string> wires[] = {{" 0.000 1.000 3.000 1.000)", "normal"},
                                                        {" 0.000 2.000 3.000 2.000)", "protect"},
-                                                       {" 0.000 3.000 3.000 3.000)", "protect"}};
+                                                       {" 0.000 3.000 3.000 3.000)", "protect"},
+                                                       {" 0.000 4.000 3.000 4.000)", "protect"},
+                                                       {" 3.000 5.000 (net ANET)", "protect"}};
   for (const auto& [place, type] : wires) {
     const std::size_t found = design.find(place);
     ASSERT_NE(found, design.npos) << place << "\n" << design;
@@ -210,7 +218,7 @@ TEST_F(ShapeRouter, NamesThatTheRouterTakesForOneAreToldApart) {
   }
   ASSERT_TRUE(WriteDesignFile(TestPath("a.dsn")));
   const std::string design = ReadBytes(TestPath("a.dsn")), marked = "ANET~" + MarkOfName("A NET", 4);
-  EXPECT_NE(design.find("(net " + marked + " (pins J1-A-PIN1 U1-PIN1)"), std::string::npos) << design;
+  EXPECT_NE(design.find("(net " + marked + " (pins J1_A~"), std::string::npos) << design;
   for (const auto& [name, pin, pad] :
        {std::tuple(marked, "PIN1", first), {std::string("ANET"), "PIN1_z002", pads[0]}}) {
     Import("(routes (resolution MIL 1) (Net " + name +

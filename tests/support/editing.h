@@ -40,6 +40,7 @@ struct Editing : testing::Test {
     window = BoardWindow::Find(CurrentBoard->Window);
     SetClearancesOfEarlierFiles();  // 5 mil each, as on a TestBoard
     Options->TabPopsDialog = false;
+    Options->AutoPan = false;  // on a slow machine the pointer seems to rest at the edge
     ZoomToArea(0, 0, Mil(2000), Mil(1500));
     SetSnapGrid(Mil(50));
   }

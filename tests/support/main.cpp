@@ -1,8 +1,10 @@
-// main.cpp: runs the tests of one folder.
+// main.cpp: runs the tests of one folder. With KDX_HASTE=1000 whatever happens only now and then happens at every
+// occasion, as on the slowest machine.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "support/files.h"
 
@@ -27,5 +29,6 @@ int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   testing::UnitTest::GetInstance()->listeners().Append(new AroundTest);
   kdx::whenScriptFails = [](const std::string& complaint) { ADD_FAILURE() << complaint; };
+  if (const char* const value = std::getenv("KDX_HASTE")) kdx::haste = std::atoi(value);
   return RUN_ALL_TESTS();
 }

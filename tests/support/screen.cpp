@@ -15,6 +15,7 @@
 #include <QToolButton>
 #include <memory>
 
+#include "common/value_scope.h"
 #include "platform/widgets.h"
 
 namespace kdx {
@@ -85,6 +86,8 @@ QEvent* NewKeyEvent(QEvent::Type type, int key, int held) {
 
 // Steps that a command has left go with it, so that the next test does not get them.
 std::unique_ptr<QObject> person;
+int stepsAhead = 0;  // of that person
+bool isActing = false;
 
 }  // namespace
 
@@ -94,11 +97,12 @@ void StartScreen() {
   qputenv("QT_QPA_PLATFORM", "offscreen");
   StartApplication(count, names);
   person = std::make_unique<QObject>();
+  stepsAhead = 0;
   KeepPointer({-1, -1});  // else a move to where the last test has left it would be none
 }
 
 void Settle() {
-  for (int quiet = 0; quiet < 3; ++quiet) {
+  for (int quiet = 0; quiet < 3 || (stepsAhead > 0 && !isActing && !IsInputHeld()); ++quiet) {
     QCoreApplication::sendPostedEvents();
     QCoreApplication::processEvents();
   }
@@ -154,8 +158,10 @@ void PostKey(int key, int held) {
 }
 
 void GiveKey(int key, int held) {
-  QWidget* const focus = QApplication::focusWidget();
-  const bool isCommandAsked = focus && focus->window() == FrameWidget() && !QApplication::activePopupWidget();
+  // Once a dialog has closed, nothing has the focus on this display.
+  QWidget* const focus = QApplication::focusWidget() ? QApplication::focusWidget() : FrameWidget();
+  const bool isCommandAsked =
+      focus->window() == FrameWidget() && !QApplication::activePopupWidget() && !QApplication::activeModalWidget();
   if (!isCommandAsked) return PostKey(key, held);
   for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
     const std::unique_ptr<QEvent> event(NewKeyEvent(type, key, held));
@@ -163,16 +169,29 @@ void GiveKey(int key, int held) {
   }
 }
 
-void PostSteps(std::vector<std::function<void()>> steps) {
+namespace {
+
+void Act(std::vector<std::function<void()>> steps) {
   if (steps.empty()) return;
   const auto post = [](auto call) { QMetaObject::invokeMethod(person.get(), std::move(call), Qt::QueuedConnection); };
   post([post, steps = std::move(steps)]() mutable {
     if (IsInputHeld() && !IsWaitingForInput())
-      return QTimer::singleShot(5, person.get(), [steps = std::move(steps)] { PostSteps(steps); });
-    steps.front()();
+      return QTimer::singleShot(5, person.get(), [steps = std::move(steps)] { Act(steps); });
+    --stepsAhead;
+    {
+      const ValueScope acting(isActing, true);
+      steps.front()();
+    }
     steps.erase(steps.begin());
-    post([post, steps = std::move(steps)]() mutable { post([steps = std::move(steps)] { PostSteps(steps); }); });
+    post([post, steps = std::move(steps)]() mutable { post([steps = std::move(steps)] { Act(steps); }); });
   });
+}
+
+}  // namespace
+
+void PostSteps(std::vector<std::function<void()>> steps) {
+  stepsAhead += int(steps.size());
+  Act(std::move(steps));
 }
 
 void EscapeOnceWaiting() {

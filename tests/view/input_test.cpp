@@ -207,6 +207,10 @@ TEST_F(BoardWindowTest, ArrowKeysMoveByGridStepsInEveryView) {
   PostKey(KeyEnter);
   EXPECT_EQ(TrackCursor(), KeyEnter);
   EXPECT_EQ(GetLocationXY(), (WorldPoint{start.X + Mil(20), start.Y + Mil(200)}));
+  SetExactLocation(Mil(333), Mil(457));
+  PostKey(KeyRight);
+  EXPECT_EQ(TrackCursor(), 0);
+  EXPECT_EQ(GetLocationXY(), (WorldPoint{Mil(353), Mil(457)})) << "one step, and not onto the grid";
 
   // Here it is more than the window shows.
   SetZoomScale(1);

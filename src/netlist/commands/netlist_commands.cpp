@@ -248,6 +248,7 @@ void RunEcoFileCommand() {
       {"Records That Are Not Carried Out", remarks.Unknown},
       {"Parts Without A Fitting Pattern In The Libraries", remarks.LeftOut},
       {"Nets Joined With One Of The Same Name", remarks.Joined},
+      {"Designators That Several Components Bear", remarks.Shared},
       {"Names Known Only By Their Beginning", remarks.Unsure},
   };
   ClearInfoLists();

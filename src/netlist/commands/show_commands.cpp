@@ -1,8 +1,12 @@
 // show_commands.cpp: the commands that show and hide connections.
 #include "netlist/commands/show_commands.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "boarddb/flags.h"
 #include "boarddb/walks.h"
+#include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
@@ -13,13 +17,12 @@ namespace kdx {
 namespace {
 
 void ForEachSelectedComponent(Procedure<Component> act) {
-  bool any = false;
+  std::vector<Component*> selected;
   ForEachComponent([&](Component* component) {
-    if (!IsPrimitiveSelected(component)) return;
-    any = true;
-    act(component);
+    if (IsPrimitiveSelected(component)) selected.push_back(component);
   });
-  if (!any) ShowNothingSelectedMessage();
+  if (selected.empty()) return ShowNothingSelectedMessage();
+  if (MayTakeSelected({selected.begin(), selected.end()})) std::ranges::for_each(selected, act);
 }
 
 void ForEachPickedComponent(Procedure<Component> act) {

@@ -7,6 +7,7 @@
 #include "boarddb/lookups.h"
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
+#include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "edit/component_choice.h"
@@ -64,6 +65,7 @@ void UnrouteSelectedComponentsCommand() {
     if (IsPrimitiveSelected(component)) selected.push_back(component);
   });
   if (selected.empty()) return ShowNothingSelectedMessage();
+  if (!MayTakeSelected({selected.begin(), selected.end()})) return;
   Unroute([&] { UnrouteComponents(selected); });
 }
 

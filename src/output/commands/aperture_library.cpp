@@ -70,6 +70,7 @@ class TApertureLibraryDialog : public TProgramDialog {
     On(EditButton, &TApertureLibraryDialog::EditChosen);
     On(CreateButton, &TApertureLibraryDialog::CreateFromBoard);
     OnDoubleClick(ApertureList, [this] { Click(EditButton); });
+    LimitLength(LargestEdit, IsDisplayImperial(), 0, maxCoordinate);
     Bind(
         [this] {
           SetLengthEditValue(*this, LargestEdit, GetPhotoplotSettings().LargestAperture, IsDisplayImperial());
@@ -157,8 +158,8 @@ class TApertureLibraryDialog : public TProgramDialog {
     return -1;
   }
 
-  int CreateFromBoard(int) {
-    StoreSettings();
+  int CreateFromBoard(int chosen) {
+    if (!MayEnd(CreateButton)) return chosen;  // as the button OK takes the settings
     const BusyCursor busy;
     GetPhotoplotSettings().ApertureFileName.clear();
     SendCommand(createCommand);

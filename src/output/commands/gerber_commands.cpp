@@ -45,7 +45,7 @@ class TPhotoplotterDialog : public TProgramDialog {
                                                                                    {112, s.FilmBorder},
                                                                                    {121, s.TolerancePlus},
                                                                                    {122, s.ToleranceMinus}})
-      BindLength(id, length, IsDisplayImperial());
+      BindLength(id, length, IsDisplayImperial(), 0, maxCoordinate);
     BindCheck(131, s.UseG54);
     BindCheck(132, s.SoftwareArcs);
     BindCheck(133, s.CentreOnFilm);

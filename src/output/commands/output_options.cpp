@@ -64,8 +64,8 @@ void ShowDrillOptions() {
   OutputSettings& settings = GetOutputSettings();
   TOutputLayerListDialog dialog("SETUP_DRILL");
   dialog.BindRadio({333, 332, 331}, settings.SymbolKind);
-  dialog.BindLength(326, settings.DrillGuideSize, IsDisplayImperial());
-  dialog.BindLength(327, settings.DrillDrawingSymbolSize, IsDisplayImperial());
+  dialog.BindLength(326, settings.DrillGuideSize, IsDisplayImperial(), Mil(1), Mil(1000));
+  dialog.BindLength(327, settings.DrillDrawingSymbolSize, IsDisplayImperial(), Mil(5), Mil(1000));
   dialog.Run();
 }
 

@@ -19,12 +19,11 @@ class PlotterSetupDialog : public TProgramDialog {
       : TProgramDialog(composite ? "SETUP_PLOTTER_COMPOSITE" : "SETUP_PLOTTER_FINAL") {
     BindChoice(101, settings.PlotPort);
     BindChoice(108, settings.PlotLanguage);
-    for (const int factor : {102, 103, 105}) LimitNumber(factor, 0.001, 1000);
-    BindReal(102, settings.PlotXCorrection);
-    BindReal(103, settings.PlotYCorrection);
-    BindReal(105, settings.PlotScale);
-    BindLength(106, settings.PlotXOffset, IsDisplayImperial());
-    BindLength(107, settings.PlotYOffset, IsDisplayImperial());
+    BindReal(102, settings.PlotXCorrection, 0.001, 1000);
+    BindReal(103, settings.PlotYCorrection, 0.001, 1000);
+    BindReal(105, settings.PlotScale, 0.001, 1000);
+    BindLength(106, settings.PlotXOffset, IsDisplayImperial(), -maxCoordinate, maxCoordinate);
+    BindLength(107, settings.PlotYOffset, IsDisplayImperial(), -maxCoordinate, maxCoordinate);
     BindCheck(104, settings.PlotHoles);
     OnClick(205, ShowSerialSetup);
     OnClick(206, ShowPenSetup);
@@ -52,7 +51,7 @@ class PenSetupDialog : public TProgramDialog {
     for (int pen = 1; pen <= penCount; ++pen) {
       PlotterPen& settings = GetPlotterSettings().PlotterPens[pen];
       BindInt(100 + pen, settings.PenSpeed, 0, 32000);
-      BindLength(110 + pen, settings.PenThickness, IsDisplayImperial(), 0);
+      BindLength(110 + pen, settings.PenThickness, IsDisplayImperial(), 0, maxCoordinate);
     }
   }
 };

@@ -52,11 +52,9 @@ class PrinterSetupDialog : public TProgramDialog {
           Offered = GetPrinter();
         },
         [this, &settings] { SetPrinter(settings, GetPrinter()); });
-    BindReal(121, settings.PrintScale);
-    LimitNumber(121, smallestPrintScale, largestPrintScale);
-    for (const int correction : {122, 123}) LimitNumber(correction, 0.001, 1000);
-    BindReal(122, settings.PrintXCorrection);
-    BindReal(123, settings.PrintYCorrection);
+    BindReal(121, settings.PrintScale, smallestPrintScale, largestPrintScale);
+    BindReal(122, settings.PrintXCorrection, 0.001, 1000);
+    BindReal(123, settings.PrintYCorrection, 0.001, 1000);
     BindCheck(404, settings.PrintHoles);
     BindCheck(412, settings.PrintFitToPage);
     OnClick(PrinterButton, [this] {
@@ -75,7 +73,7 @@ class PrinterSetupDialog : public TProgramDialog {
       });
     } else {
       BindRadio({111, 112}, settings.PrintFinalLayout);
-      BindLength(124, settings.PrintLayerSpacing, IsDisplayImperial(), 0);
+      BindLength(124, settings.PrintLayerSpacing, IsDisplayImperial(), 0, maxCoordinate);
       OnClick(FinalOutputButton, [] { SendCommand(outputOptions); });
     }
   }

@@ -157,12 +157,15 @@ void PlaceComponentsFromFile() {
   if (!file.OpenForReading(name)) return ReportUnreadableFile();
   const bool isLastLineWhole = file.IsLastLineWhole();
   const std::vector<std::string> lines = file.ReadLines();
-  // Half a line may hold a whole place with another angle.
-  const auto isPlace = [reader = PlaceReader()](const std::string& line) mutable {
-    return reader.Read(line).has_value();
-  };
-  if (!isLastLineWhole && !lines.empty() && !lines.back().ends_with('"') && std::ranges::any_of(lines, isPlace))
-    return ShowStopMessage("File of Places Breaks Off in Line " + LongToStr(std::int64_t(lines.size())) + "\r" + name);
+  if (!isLastLineWhole && !lines.empty() && !lines.back().ends_with('"')) {
+    PlaceReader reader;
+    const auto isPlace = [&](const std::string& line) { return reader.Read(line).has_value(); };
+    const bool hasPlaces = std::ranges::count_if(lines, isPlace) > 0;
+    // Half a line may hold a whole place with another angle.
+    if (isPlace(lines.back()) ? !AskIsLastLineWhole(name, lines.back()) : hasPlaces)
+      return ShowStopMessage("File of Places Breaks Off in Line " + LongToStr(std::int64_t(lines.size())) + "\r" +
+                             name);
+  }
   int places = 0;
   bool isListBegun = false;
   LeftOut leftOut;
@@ -190,15 +193,17 @@ void PlaceComponentsFromFile() {
         leftOut.Add("Locked components, left where they are", place->Designator);
         continue;
       }
+      const Length x = HoldToBoard(double(GetOriginX()) + place->X), y = HoldToBoard(double(GetOriginY()) + place->Y);
       moved.Place(component, [&](Component* c) {
         if ((GetComponentLayer(c) == TopLayer) != place->OnTop) FlipComponentAboutReference(c);
         const double turn = NormaliseAngle(place->Rotation - c->Rotation);
         // Files hold three decimals; what is finer would only move pads by a hair.
         if (turn >= 0.001 && turn <= 359.999)
           RotateComponentBy(c, place->OnTop ? turn : NormaliseAngle(-turn), c->X, c->Y, false);
-        const Length x = HoldToBoard(double(GetOriginX()) + place->X), y = HoldToBoard(double(GetOriginY()) + place->Y);
         if (std::abs(x - c->X) > textFileStep || std::abs(y - c->Y) > textFileStep) MoveComponentTo(c, x, y);
       });
+      if (std::abs(x - component->X) > textFileStep || std::abs(y - component->Y) > textFileStep)
+        leftOut.Add("Places beyond the edge of the board, kept within it", place->Designator);
     }
   }
   if (places == 0) return ShowStopMessage("No Places Found In " + name);

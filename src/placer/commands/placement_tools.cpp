@@ -18,6 +18,7 @@
 #include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "clearance/record_shapes.h"
+#include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
 #include "common/slots.h"
@@ -65,6 +66,7 @@ Components SelectedComponents() {
     IsLocked(component) ? void(isAnyLocked = true) : selected.push_back(component);
   });
   if (selected.empty()) isAnyLocked ? ShowComponentLockedMessage() : ShowNothingSelectedMessage();
+  if (!MayTakeSelected({selected.begin(), selected.end()})) selected.clear();
   return selected;
 }
 

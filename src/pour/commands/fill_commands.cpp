@@ -9,6 +9,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/walks.h"
+#include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/progress.h"
 #include "pour/commands/polygon_commands.h"
@@ -47,7 +48,7 @@ void ConvertTracksToFills() {
     images[{track->Polygon, track->Unlocked}].push_back(*track);
     box = UnionBox(box, GetTrackIndexBox(track));
   });
-  if (selected.empty()) return;
+  if (selected.empty() || !MayTakeSelected({selected.begin(), selected.end()})) return;
   std::vector<Fill*> fills;
   for (const auto& [kind, tracks] : images)
     for (const Fill& image : Convert(tracks, kind.first)) {

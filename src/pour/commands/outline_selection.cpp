@@ -25,7 +25,7 @@ void OutlineSelection() {
   ForEachPrimitive([&](PrimitiveHeader* primitive) {
     if (IsPrimitiveSelected(primitive) && !IsDesignatorOrComment(*primitive)) selected.push_back(primitive);
   });
-  if (selected.empty()) return;
+  if (selected.empty() || !MayTakeSelected({selected.begin(), selected.end()})) return;
   BeginUndoGroup("Pour Polygon");
   PourOutlines(selected, GetCurrentLayer(), Options->CurrentTrackWidth);
   CallRedrawViewHook();

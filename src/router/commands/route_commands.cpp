@@ -105,11 +105,11 @@ void RouteSelectedComponentsCommand() {
   if (!CanRoute()) return;
   std::vector<Component*> selected;
   ForEachComponent([&](Component* component) {
-    if (!IsPrimitiveSelected(component)) return;
-    SetFlag(component, TraceMarkFlag);
-    selected.push_back(component);
+    if (IsPrimitiveSelected(component)) selected.push_back(component);
   });
   if (selected.empty()) return ShowNothingSelectedMessage();
+  if (!MayTakeSelected({selected.begin(), selected.end()})) return;
+  for (Component* component : selected) SetFlag(component, TraceMarkFlag);
   RouteRecorded("Route Selected", {.SelectedComponents = true});
   for (Component* component : selected) {
     ClearFlag(component, TraceMarkFlag);

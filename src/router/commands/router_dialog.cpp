@@ -63,8 +63,8 @@ class TSetupRouterDialog : public TProgramDialog {
     BindCheck(210, settings.AnyAngleSmoothing);
     BindCheck(211, settings.FixedRadius);
     BindCheck(212, settings.UseArcs);
-    BindInt(302, settings.MazePasses);
-    BindInt(303, settings.SmoothingPasses);
+    BindInt(302, settings.MazePasses, 0, 32767);
+    BindInt(303, settings.SmoothingPasses, 0, 32767);
   }
 };
 

@@ -47,7 +47,7 @@ class TCommandDialog : public TProgramDialog {
           Bind([=, this, &option] { SetIntEditValue(*this, id, int(option.Number)); },
                [=, this, &option] { option.Number = GetSmallIntEditValue(*this, id, int(option.Number)); });
           break;
-        case DoOptionType::Real: BindReal(id, option.Number); break;
+        case DoOptionType::Real: BindReal(id, option.Number, -32000, 32000); break;
         case DoOptionType::Text: BindText(id, option.Text); break;
       }
     }

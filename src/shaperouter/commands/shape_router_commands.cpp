@@ -50,20 +50,20 @@ class TSetupCctDialog : public TProgramDialog {
  public:
   explicit TSetupCctDialog(ShapeRouterSettings& s) : TProgramDialog("SETUP_CCT") {
     const bool inMil = IsDisplayImperial();
-    BindLength(401, s.PinSetback, inMil);
-    BindLength(402, s.SlantSetback, inMil);
-    BindLength(403, s.BendSetback, inMil);
-    BindLength(404, s.TJunctionSetback, inMil);
-    BindLength(408, s.SeedViaDistance, inMil);
+    BindLength(401, s.PinSetback, inMil, 0, maxCoordinate);
+    BindLength(402, s.SlantSetback, inMil, 0, maxCoordinate);
+    BindLength(403, s.BendSetback, inMil, 0, maxCoordinate);
+    BindLength(404, s.TJunctionSetback, inMil, 0, maxCoordinate);
+    BindLength(408, s.SeedViaDistance, inMil, 0, maxCoordinate);
     for (const auto& [id, grid] : {std::pair(406, &s.WireGrid), {407, &s.ViaGrid}}) {
       LimitLength(id, inMil, 0, maxCoordinate);
       Bind([=, this, id = id, grid = grid] { SetRealLengthEditValue(*this, id, *grid, inMil); },
            [=, this, id = id, grid = grid] { *grid = GetRealLengthEditValue(*this, id, *grid, inMil).value; });
     }
-    BindInt(409, s.RoutePasses);
-    BindInt(410, s.CleanPasses);
-    BindInt(411, s.FanoutPasses);
-    BindInt(412, s.FilterPasses);
+    BindInt(409, s.RoutePasses, 0, 32767);
+    BindInt(410, s.CleanPasses, 0, 32767);
+    BindInt(411, s.FanoutPasses, 0, 32767);
+    BindInt(412, s.FilterPasses, 0, 32767);
     for (const auto& [id, flag] : std::initializer_list<std::pair<int, bool*>>{{201, &s.PinSetbackOn},
                                                                                {202, &s.SlantSetbackOn},
                                                                                {203, &s.BendSetbackOn},
