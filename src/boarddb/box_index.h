@@ -41,6 +41,13 @@ class BoxIndex {
     if (BoxesOverlap(all.Reach, box)) SearchSquare(all, box, found);
   }
 
+  // Whether `box` holds all of them.
+  bool AreWithin(const WorldBox& box, RecordKind kind, int layer) {
+    if (waiting_) PlaceWaiting();
+    const WorldBox& all = trees_[static_cast<std::size_t>(kind)][layer].Reach;
+    return all.X1 >= box.X1 && all.Y1 >= box.Y1 && all.X2 <= box.X2 && all.Y2 <= box.Y2;
+  }
+
  private:
   void PlaceWaiting();
   BoxSquare& SquareFor(RecordKind kind, int layer, const WorldBox& box);

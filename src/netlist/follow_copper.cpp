@@ -94,7 +94,10 @@ void NetLook::AtChanges(const NetChanges& changes) {
       joined_.SetApart(pad);
     }
   }
-  for (PrimitiveHeader* record : now) AddPieces(record, touched);
+  CopperPieces present;
+  for (PrimitiveHeader* record : now) AddPieces(record, present);
+  for (const CopperPiece& piece : present) copper_.LookAroundFirst(piece);
+  touched.insert(touched.end(), present.begin(), present.end());
 
   // Whatever is joined otherwise now is in whole parts, but for one part at most, which has the rest of the pads.
   copper_.Separate(touched);

@@ -270,7 +270,10 @@ TEST_F(WholeBoard, WhatFollowsFromACommandMayBeStoppedWhichTakesAllOfItBack) {
     SCOPED_TRACE(answer);
     ScriptDialog("YES_NO", answer);
     boardSlots.FollowStep = [&](const StepChanges& step) {
-      GiveKey(KeyEscape);  // so early it means what comes next
+      InputEvent early;  // means what comes next
+      early.kind = InputEvent::KeyPress;
+      early.key = KeyEscape;
+      WaitingInput().push_back(early);
       follow(step);
       const std::int64_t start = SteadyMilliseconds();
       bool late = false;
