@@ -61,7 +61,7 @@ class TOptionsDialog : public TProgramDialog {
     BindInverted(122, RegionVisibleOnly);
     BindInverted(129, o.DeselectBeforeSelecting);
     BindInt(201, o.AutoBackupInterval, 0, 32767);
-    BindInt(202, o.AutoBackupSlots, 0, mostBackupFiles);
+    BindInt(202, o.AutoBackupSlots, 1, mostBackupFiles);
     OnChange(202, [this] {
       if (GetIntEditValue(*this, 202, 0) > mostBackupFiles) SetIntEditValue(*this, 202, mostBackupFiles);
     });

@@ -154,6 +154,10 @@ bool AskGlobalChange(std::size_t objects, std::size_t hidden) {
   return AskYesNoWithSuffix(147, reach) == ButtonYes;
 }
 
+void ShowNoneSelectedMessage(std::string_view kind) {
+  ShowStopMessage("No " + std::string(kind) + " Have Been Selected");
+}
+
 bool AskTakeHidden(int hidden, int selected) {
   return AskYesNoBox(LongToStr(hidden) + " of " + LongToStr(selected) +
                          " selected objects are hidden. Go on with all of them?",

@@ -115,6 +115,7 @@ inline void ShowLibraryFullMessage() { ShowErrorMessage(187); }
 inline void ShowUnknownLibraryFormatMessage() { ShowErrorMessage(22); }
 inline void ShowUnknownBoardFormatMessage() { ShowErrorMessage(24); }
 inline void ShowNothingSelectedMessage() { ShowErrorMessage(259); }
+void ShowNoneSelectedMessage(std::string_view kind);  // in the plural: others may be selected
 inline void ShowNoNetsMessage() { ShowErrorMessage(272); }
 inline void ShowNoPinsSelectedMessage() { ShowErrorMessage(265); }
 inline void ShowNoPowerPlanePinsMessage() { ShowErrorMessage(277); }

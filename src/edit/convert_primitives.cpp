@@ -116,7 +116,7 @@ void ConvertViasToPadsCommand() {
   ForEachVia([&](Via* via) {
     if (IsPrimitiveSelected(via) && !IsBlindVia(via)) vias.push_back(via);
   });
-  if (vias.empty()) return ShowNothingSelectedMessage();
+  if (vias.empty()) return ShowNoneSelectedMessage("Through Vias");
   if (!MayTakeSelected({vias.begin(), vias.end()})) return;
   for (Via* via : vias) ReplaceByPad(via);
 }
@@ -127,7 +127,7 @@ void ConvertPadsToViasCommand() {
   ForEachPad([&](Pad* pad) {
     if (IsPrimitiveSelected(pad) && pad->Layer == MultiLayer && !IsProxyPad(pad)) pads.push_back(pad);
   });
-  if (pads.empty()) return ShowNothingSelectedMessage();
+  if (pads.empty()) return ShowNoneSelectedMessage("Free Multilayer Pads");
   if (!MayTakeSelected({pads.begin(), pads.end()})) return;
   RemovePadsFromNets(pads, RoutedCopper::Stays);
   for (Pad* pad : pads) ReplaceByVia(pad);

@@ -220,7 +220,7 @@ void AddTeardropForTrack(const Pad& pad, const Track& track) {
 // Does `work` with every joint.
 template <class Work>
 void ForEachJoint(std::string_view caption, const std::vector<Joint>& joints, Work work) {
-  if (joints.empty()) return ShowNothingSelectedMessage();
+  if (joints.empty()) return ShowNoneSelectedMessage("Pads Or Vias On Copper");
   const SelectionAside aside;  // so that everything is an obstacle
   const ProgressPhase phase(caption, int(joints.size()));
   for (const Joint& joint : joints) {

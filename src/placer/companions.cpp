@@ -34,12 +34,8 @@ class CompanionSearch {
       if (!units_[i].Movable || units_[i].Leader >= 0) continue;
       const std::vector<int> nets = SmallNetsOf(i);
       if (nets.size() != 2) continue;
-      std::array<std::set<int>, 2> chips;
-      for (int n : {0, 1}) AddChips(i, nets[n], 1, chips[n]);
-      std::vector<int> both, any;
-      std::ranges::set_intersection(chips[0], chips[1], std::back_inserter(both));
-      std::ranges::set_union(chips[0], chips[1], std::back_inserter(any));
-      if (const std::vector<int>& own = both.empty() ? any : both; own.size() == 1) Tie(i, nets, own[0]);
+      // Whoever it is joined to at once comes first: the way through another part may lead on to others.
+      if (!TieToOnly(i, nets, 0, true) && !TieToOnly(i, nets, 1, true)) TieToOnly(i, nets, 1, false);
     }
   }
 
@@ -62,6 +58,19 @@ class CompanionSearch {
       for (const int next : SmallNetsOf(unit))
         if (next != net) AddChips(unit, next, partsBetween - 1, chips);
     }
+  }
+
+  // To the one chip that both nets lead to, or any of them.
+  bool TieToOnly(int index, const std::vector<int>& nets, int partsBetween, bool fromBoth) {
+    std::array<std::set<int>, 2> chips;
+    for (int n : {0, 1}) AddChips(index, nets[n], partsBetween, chips[n]);
+    std::vector<int> own;
+    if (fromBoth)
+      std::ranges::set_intersection(chips[0], chips[1], std::back_inserter(own));
+    else
+      std::ranges::set_union(chips[0], chips[1], std::back_inserter(own));
+    if (own.size() == 1) Tie(index, nets, own[0]);
+    return !own.empty();
   }
 
   void Tie(int index, const std::vector<int>& nets, int chip) {

@@ -45,11 +45,12 @@ WorldPoint OnExactGrid(WorldPoint place) {
   return {exact(place.X, GetOriginX()), exact(place.Y, GetOriginY())};
 }
 
+Length LeastPlacementClearance() { return 2 * std::clamp(GetDesignRuleSettings().PadClearance, 0, Mil(500)); }
+
 Length GetPlacementClearance(bool isLarge) {
   const PlacementSettings& settings = GetPlacementSettings();
-  const Length betweenPads = 2 * std::max(GetDesignRuleSettings().PadClearance, 0);
   return std::clamp(isLarge ? settings.LargeComponentClearance : settings.SmallComponentClearance,
-                    std::min(betweenPads, Mil(1000)), Mil(10'000));
+                    LeastPlacementClearance(), Mil(10'000));
 }
 
 Length FreePositions::SnapNearest(Length value) const { return NearestOnGrid(value, 0, grid_); }

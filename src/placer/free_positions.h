@@ -12,6 +12,7 @@ namespace kdx {
 // The settings of the board, held to what can be entered: files may say otherwise.
 Length GetPlacementGrid();
 Length GetPlacementClearance(bool isLarge);  // between components
+Length LeastPlacementClearance();            // that of their pads
 
 // The grid as it was entered: in millimetres it falls between two units, and in steps of whole ones 60 mm
 // become 59.9999.

@@ -154,8 +154,8 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int part
 }  // namespace
 
 void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
-  TieSupplyCapacitors(units);
   TieCompanions(units);
+  TieSupplyCapacitors(units);
   PlacementSearch(task, units, 1).Improve(goesOn);
   PlaceAbove(units, task);
 }
@@ -168,8 +168,8 @@ class Refinement {
       : units_(units), task_(task), goesOn_(goesOn), plan_(MakePlan(units, task)) {}
 
   void Run() {
-    TieSupplyCapacitors(units_);
     TieCompanions(units_);
+    TieSupplyCapacitors(units_);
     outcomes_.assign(plan_.Kept, {{units_.begin(), units_.end()}});
     RunGenerations();
     std::erase_if(outcomes_, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });

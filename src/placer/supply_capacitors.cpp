@@ -73,6 +73,12 @@ void TieSupplyCapacitors(std::span<PlacedUnit> units) {
   int nets = 0;
   for (const PlacedUnit& unit : units)
     for (const PlacedUnit::Land& land : unit.Lands) ++pads[land.Net], nets = std::max(nets, land.Net + 1);
+  const int firstTie = nets;
+  for (const PlacedUnit& unit : units)
+    for (const PlacedUnit::Pin& pin : unit.Pins) nets = std::max(nets, pin.Net + 1);
+  const auto isTied = [&](const PlacedUnit& unit) {
+    return std::ranges::any_of(unit.Pins, [&](const PlacedUnit::Pin& pin) { return pin.Net >= firstTie; });
+  };
   const auto tie = [&](PlacedUnit& capacitor, WorldPoint own, int leader, WorldPoint pin) {
     capacitor.Pins.push_back({nets, own});
     units[leader].Pins.push_back({nets++, pin});
@@ -84,7 +90,7 @@ void TieSupplyCapacitors(std::span<PlacedUnit> units) {
     PlacedUnit& unit = units[i];
     if (unit.Leader >= 0 && unit.Pins.empty())
       tie(unit, MiddleOf(unit.Body), unit.Leader, MiddleOf(units[unit.Leader].Body));
-    if (!unit.Movable || unit.Lands.size() != 2) continue;
+    if (!unit.Movable || unit.Lands.size() != 2 || isTied(unit)) continue;
     int supply = unit.Lands[0].Net, ground = unit.Lands[1].Net;
     if (supply < 0 || ground < 0 || supply == ground) continue;
     if (pads[supply] > pads[ground]) std::swap(supply, ground);

@@ -314,6 +314,22 @@ void DesignWriter::WritePlanes() {
       if (const Net* const net = GetNetOnBoard(polygon); net && !polygon->HorizontalHatch && !polygon->VerticalHatch)
         WritePlane(layer, net, polygon, windows[polygon]);
     if (const Net* const rest = nets.NetOfRest(layer)) WritePlane(layer, rest, nullptr, windows[nullptr]);
+    for (const Polygon* polygon : polygons) WritePlaneEdges(polygon);
+  }
+}
+
+// A via there would join both sides, or none. Routers like to take the first place where their plane begins.
+void DesignWriter::WritePlaneEdges(const Polygon* polygon) {
+  const double half = std::max(polygon->TrackWidth, Mil(1)) / 2.0;
+  for (int n = 1; n <= polygon->LastVertex; ++n) {
+    const WorldPoint a = polygon->Vertices[n - 1], b = polygon->Vertices[n];
+    const double x = double(b.X) - a.X, y = double(b.Y) - a.Y, length = std::hypot(x, y);
+    if (length == 0) continue;
+    const std::int64_t asideX = std::lround(-y / length * half), asideY = std::lround(x / length * half);
+    Line("(via_keepout (polygon signal " + FormatDesignNumber(0) +
+         Numbers({a.X + asideX, a.Y + asideY, b.X + asideX, b.Y + asideY, b.X - asideX, b.Y - asideY, a.X - asideX,
+                  a.Y - asideY, a.X + asideX, a.Y + asideY}) +
+         "))");
   }
 }
 

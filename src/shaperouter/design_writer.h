@@ -41,6 +41,7 @@ class DesignWriter {
   void WriteSignalLayer(int layer);
   void WritePowerLayer(int layer);
   void WritePlanes();
+  void WritePlaneEdges(const Polygon* polygon);
   void WritePlane(int layer, const Net* net, const Polygon* polygon, const std::vector<const Polygon*>& windows);
 
   void WritePlacement();

@@ -145,29 +145,40 @@ class RouteReader {
     ForEachVia(remove);
   }
 
-  // Whether the track's middle line is that of a piece that stays, or a part of it, or lies on a fill. One that only
+  // Whether the track's middle line runs along pieces that stay, one behind the other, or over fills. One that only
   // runs over the edge of another piece may be what joins it.
   bool IsThere(const Track& track) const {
-    const auto at = [&](std::int64_t x, std::int64_t y) { return CircleShape(Real(x), Real(y), 1, track.Layer); };
-    const ClearanceShape probes[] = {
-        at(track.X1, track.Y1), at(track.X2, track.Y2),
-        at((std::int64_t{track.X1} + track.X2) / 2, (std::int64_t{track.Y1} + track.Y2) / 2)};
-    const auto holdsAll = [&](const PrimitiveHeader& copper) {
-      return std::ranges::all_of(probes, [&](const auto& probe) { return PrimitiveTouchesShape(&copper, probe); });
+    CopperPieces pieces;
+    const auto mayLieUnder = [&](const PrimitiveHeader* copper) {
+      return copper->Net == net_ && copper->Kind != RecordKind::Pad && copper->Kind != RecordKind::Via &&
+             StaysUnderRoutes(copper);
     };
-    const auto isFineLine = [&](auto line) {
-      line.Width = 2 * Tolerance();
-      return holdsAll(line);
+    if (net_) ForEachTouching(&track, track.Layer, mayLieUnder, [&](CopperPiece piece) { pieces.push_back(piece); });
+    const double x = double(track.X2) - track.X1, y = double(track.Y2) - track.Y1;
+    const auto isCovered = [&](double part) {
+      const ClearanceShape probe = CircleShape(track.X1 + part * x, track.Y1 + part * y, 1, track.Layer);
+      const auto touchesFineLine = [&](auto line) {
+        line.Width = 2 * Tolerance();
+        return PrimitiveTouchesShape(&line, probe);
+      };
+      return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {
+        if (piece.Record->Kind == RecordKind::Track) return touchesFineLine(*static_cast<const Track*>(piece.Record));
+        if (piece.Record->Kind == RecordKind::Arc) return touchesFineLine(*static_cast<const Arc*>(piece.Record));
+        return PrimitiveTouchesShape(piece.Record, probe);
+      });
     };
-    const auto isUnder = [&](const PrimitiveHeader* copper) {
-      if (copper->Net != net_ || !StaysUnderRoutes(copper)) return false;
-      if (copper->Kind == RecordKind::Track) return isFineLine(*static_cast<const Track*>(copper));
-      if (copper->Kind == RecordKind::Arc) return isFineLine(*static_cast<const Arc*>(copper));
-      return copper->Kind == RecordKind::Fill && holdsAll(*copper);
+    std::vector<double> parts{0, 0.5, 1};  // and where a piece ends
+    const auto add = [&](Length endX, Length endY) {
+      const double part = ((double(endX) - track.X1) * x + (double(endY) - track.Y1) * y) / (x * x + y * y);
+      if (part > 0 && part < 1) parts.push_back(part);
     };
-    bool isThere = false;
-    if (net_) ForEachTouching(&track, track.Layer, isUnder, [&](CopperPiece) { isThere = true; });
-    return isThere;
+    for (const CopperPiece& piece : pieces)
+      if (const auto* under = static_cast<const Track*>(piece.Record); under->Kind == RecordKind::Track)
+        add(under->X1, under->Y1), add(under->X2, under->Y2);
+    std::ranges::sort(parts);
+    for (std::size_t n = 0; n < parts.size(); ++n)
+      if (!isCovered(parts[n]) || (n > 0 && !isCovered((parts[n - 1] + parts[n]) / 2))) return false;
+    return true;
   }
   bool IsThere(const Via& via) const {
     const auto isSame = [&](const PrimitiveHeader* copper) {

@@ -54,11 +54,16 @@ TEST(Companions, ACrystalBelongsToTheChipThatBothItsPinsLeadTo) {
       {"one pin alone", {load, MakeUnit({3, 4, 5, 6, 7, 8, 9, 10})}, 2, 1},
       {"a pin of each of two chips", {other, MakeUnit({2, 4, 5, 6, 7, 8, 9, 10})}, none, 0},
       {"no chip", {load, MakeUnit({2, 3, 4})}, none, 0},
+      {"with a resistor beside it that leads on to another chip",
+       {other, MakeUnit({2, 3, 4, 5, 6, 7, 8, 9}), load, MakeUnit({3, ground}), MakeUnit({2, 3})},
+       2,
+       2},
   };
   for (const auto& [what, others, leader, ties] : cases) {
     std::vector<PlacedUnit> units = {crystal};
     units.insert(units.end(), others.begin(), others.end());
     TieCompanions(units);
+    TieSupplyCapacitors(units);  // a crystal is none
     EXPECT_EQ(units[0].Leader, leader) << what;
     if (leader < 0) continue;
     ASSERT_EQ(units[0].Pins.size(), 2 + ties) << what;

@@ -202,6 +202,25 @@ TEST_F(Session, LockedTracksStayAndTheirNetIsFound) {
             RouteImport::OtherBoard);
 }
 
+TEST_F(Session, LocksThatComeBackInOnePieceAreNotDoubled) {
+  Join("A");
+  for (const double y : {1000, 1500}) {
+    Track* const track = PlaceTrack(Mil(1000), Mil(y), Mil(1000), Mil(y + 500));
+    SetNet(track, net);
+    LockPrimitive(track);
+  }
+  CompleteUndoGroup();
+  const auto import = [&](const std::string& end) {
+    Import("(session a (resolution mil 1) (network_out (net A (wire (path Top_Layer 10 1000 1000 1000 " + end +
+           ")))))");
+    int tracks = 0;
+    ForEachTrack([&](Track*) { ++tracks; });
+    return tracks;
+  };
+  EXPECT_EQ(import("2000"), 2);
+  EXPECT_EQ(import("2100"), 3) << "more than they are";
+}
+
 TEST_F(Session, OnlyCopperThatJoinsNothingIsUnmatched) {
   Join("GND");
   const auto routes = [](const std::string& path) {
@@ -280,6 +299,7 @@ TEST_F(Session, SurfacePadsReachTheirPlane) {
   const std::size_t whole = parted.find("(plane GND (polygon Internal_Plane_1 ");
   ASSERT_NE(whole, parted.npos) << parted;
   EXPECT_NE(parted.find("(window (polygon Internal_Plane_1 ", whole), parted.npos) << parted;
+  EXPECT_NE(parted.find("(via_keepout (polygon signal "), parted.npos) << "a via there joins neither, or both";
   EXPECT_EQ(std::count(parted.begin(), parted.end(), '('), std::count(parted.begin(), parted.end(), ')'));
 }
 

@@ -21,7 +21,7 @@ void ForEachSelectedComponent(Procedure<Component> act) {
   ForEachComponent([&](Component* component) {
     if (IsPrimitiveSelected(component)) selected.push_back(component);
   });
-  if (selected.empty()) return ShowNothingSelectedMessage();
+  if (selected.empty()) return ShowNoneSelectedMessage("Components");
   if (MayTakeSelected({selected.begin(), selected.end()})) std::ranges::for_each(selected, act);
 }
 

@@ -64,7 +64,7 @@ void UnrouteSelectedComponentsCommand() {
   ForEachComponent([&](Component* component) {
     if (IsPrimitiveSelected(component)) selected.push_back(component);
   });
-  if (selected.empty()) return ShowNothingSelectedMessage();
+  if (selected.empty()) return ShowNoneSelectedMessage("Components");
   if (!MayTakeSelected({selected.begin(), selected.end()})) return;
   Unroute([&] { UnrouteComponents(selected); });
 }

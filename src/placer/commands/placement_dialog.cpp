@@ -10,6 +10,7 @@
 #include "boarddb/settings.h"
 #include "common/commands.h"
 #include "common/program_dialog.h"
+#include "placer/free_positions.h"
 
 namespace kdx {
 
@@ -23,8 +24,8 @@ class TAutoPlaceDialog : public TProgramDialog {
       : TProgramDialog("SETUP_AUTOPLACE"), supplyNets_{{601, settings.BypassNet1}, {602, settings.BypassNet2}} {
     const bool inMil = IsDisplayImperial();
     BindLength(101, settings.PlacementGrid, inMil, Mil(1), Mil(1000));
-    BindLength(103, settings.LargeComponentClearance, inMil, 0, Mil(1000));
-    BindLength(104, settings.SmallComponentClearance, inMil, 0, Mil(1000));
+    BindLength(103, settings.LargeComponentClearance, inMil, LeastPlacementClearance(), Mil(1000));
+    BindLength(104, settings.SmallComponentClearance, inMil, LeastPlacementClearance(), Mil(1000));
     for (const auto& [id, names] : supplyNets_) BindText(id, names);
     BindCheck(301, settings.GroupComponents);
     BindCheck(204, settings.RotateComponents);

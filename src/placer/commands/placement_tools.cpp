@@ -65,7 +65,7 @@ Components SelectedComponents() {
     if (!IsPrimitiveSelected(component)) return;
     IsLocked(component) ? void(isAnyLocked = true) : selected.push_back(component);
   });
-  if (selected.empty()) isAnyLocked ? ShowComponentLockedMessage() : ShowNothingSelectedMessage();
+  if (selected.empty()) isAnyLocked ? ShowComponentLockedMessage() : ShowNoneSelectedMessage("Components");
   if (!MayTakeSelected({selected.begin(), selected.end()})) selected.clear();
   return selected;
 }

@@ -11,6 +11,7 @@
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
+#include "common/messages.h"
 #include "common/progress.h"
 #include "pour/commands/polygon_commands.h"
 #include "pour/fills.h"
@@ -48,7 +49,8 @@ void ConvertTracksToFills() {
     images[{track->Polygon, track->Unlocked}].push_back(*track);
     box = UnionBox(box, GetTrackIndexBox(track));
   });
-  if (selected.empty() || !MayTakeSelected({selected.begin(), selected.end()})) return;
+  if (selected.empty()) return ShowNoneSelectedMessage("Level Or Upright Tracks");
+  if (!MayTakeSelected({selected.begin(), selected.end()})) return;
   std::vector<Fill*> fills;
   for (const auto& [kind, tracks] : images)
     for (const Fill& image : Convert(tracks, kind.first)) {

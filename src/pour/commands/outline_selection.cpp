@@ -5,6 +5,7 @@
 #include "boarddb/flags.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
+#include "common/messages.h"
 #include "common/options.h"
 #include "common/slots.h"
 #include "pour/commands/polygon_commands.h"
@@ -25,7 +26,8 @@ void OutlineSelection() {
   ForEachPrimitive([&](PrimitiveHeader* primitive) {
     if (IsPrimitiveSelected(primitive) && !IsDesignatorOrComment(*primitive)) selected.push_back(primitive);
   });
-  if (selected.empty() || !MayTakeSelected({selected.begin(), selected.end()})) return;
+  if (selected.empty()) return ShowNothingSelectedMessage();
+  if (!MayTakeSelected({selected.begin(), selected.end()})) return;
   BeginUndoGroup("Pour Polygon");
   PourOutlines(selected, GetCurrentLayer(), Options->CurrentTrackWidth);
   CallRedrawViewHook();

@@ -27,8 +27,8 @@ enum Control { LayerChoice = 301, NetChoice = 172, SplitPlane = 110, ConnectToNe
 class TPolygonSettingsDialog : public TProgramDialog {
  public:
   explicit TPolygonSettingsDialog(PolygonPourSettings& settings) : TProgramDialog("SETUP_BACKPLANE") {
-    BindLength(407, settings.GridSize, IsDisplayImperial(), 1, Mil(9999));
-    BindLength(408, settings.TrackWidth, IsDisplayImperial(), 1, Mil(9999));
+    BindLength(407, settings.GridSize, IsDisplayImperial(), Mil(1), Mil(9999));  // no pour goes below these
+    BindLength(408, settings.TrackWidth, IsDisplayImperial(), 10, Mil(9999));
     BindChoice(LayerChoice, settings.Layer, 1);
     BindCheck(104, settings.RemoveDeadCopper);
     BindRadio({106, 105}, settings.SurroundWithOctagons);

@@ -107,7 +107,7 @@ void RouteSelectedComponentsCommand() {
   ForEachComponent([&](Component* component) {
     if (IsPrimitiveSelected(component)) selected.push_back(component);
   });
-  if (selected.empty()) return ShowNothingSelectedMessage();
+  if (selected.empty()) return ShowNoneSelectedMessage("Components");
   if (!MayTakeSelected({selected.begin(), selected.end()})) return;
   for (Component* component : selected) SetFlag(component, TraceMarkFlag);
   RouteRecorded("Route Selected", {.SelectedComponents = true});
