@@ -11,6 +11,7 @@
 #include "boarddb/slots.h"
 #include "clearance/sweeps.h"
 #include "common/progress.h"
+#include "common/status_line.h"
 #include "edit/selection.h"
 #include "files/board_files.h"
 #include "netlist/clearance_check.h"
@@ -131,6 +132,7 @@ struct WholeBoard : Editing {
     Options->LiveClearanceCheck = true;
     Options->ConfirmDelete = false;
     ZoomToArea(0, 0, Mil(3200), Mil(2400));
+    ShowLayer(3);  // or commands ask about what is hidden
     std::vector<Pad*> ground, signals;
     for (int row = 0; row < 2; ++row)
       for (int column = 0; column < 3; ++column) {
@@ -256,24 +258,28 @@ TEST_F(WholeBoard, IsWhatItsFileWouldBeWhateverIsDoneToIt) {
     dialog.Click(ButtonOk);
   });
   SetCurrentLayer(3);
-  ShowLayer(3);
   PostMove(*window, At(1150, 450));
   Settle();
   Try("moving all tracks to another layer", 60);
 }
 
+void TypeEscape() {
+  InputEvent escape;
+  escape.kind = InputEvent::KeyPress;
+  escape.key = KeyEscape;
+  WaitingInput().push_back(escape);
+}
+
 // What follows from a command lasts until it is stopped, or a second.
 TEST_F(WholeBoard, WhatFollowsFromACommandMayBeStoppedWhichTakesAllOfItBack) {
+  const ValueScope inTime(haste, std::int64_t{0});
   StartCommand(34);
   const auto follow = boardSlots.FollowStep;
   for (const int answer : {ButtonYes, ButtonNo}) {
     SCOPED_TRACE(answer);
     ScriptDialog("YES_NO", answer);
     boardSlots.FollowStep = [&](const StepChanges& step) {
-      InputEvent early;  // means what comes next
-      early.kind = InputEvent::KeyPress;
-      early.key = KeyEscape;
-      WaitingInput().push_back(early);
+      TypeEscape();  // means what comes next
       follow(step);
       const std::int64_t start = SteadyMilliseconds();
       bool late = false;
@@ -295,6 +301,27 @@ TEST_F(WholeBoard, WhatFollowsFromACommandMayBeStoppedWhichTakesAllOfItBack) {
     ExpectFreshPicture();
     ExpectAsFromFile("afterwards");
   }
+}
+
+TEST_F(WholeBoard, PastingMayBeStoppedAmidItsPieces) {
+  StartCommand(34);
+  Point(120, 130);
+  RunCommand(29, 0);
+  const BoardImage before = TakeBoardImage();
+  const UndoGroup* const last = FirstWithChanges(GetUndoGroups());
+  ScriptDialog("YES_NO", ButtonYes);
+  const ValueScope hurry(haste, std::int64_t{1000});
+  int pieces = 0;
+  const int timer = StartTimer(0, [&] {
+    if (GetStatusMessage() == "Paste" && ++pieces >= 50) TypeEscape();  // a repaint may take one for itself
+  });
+  Point(1500, 1130);
+  RunCommand(39, 0);
+  StopTimer(timer);
+  EXPECT_GE(pieces, 50);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+  EXPECT_EQ(FirstWithChanges(GetUndoGroups()), last);
+  ExpectFreshPicture();
 }
 
 }  // namespace
