@@ -5,6 +5,8 @@
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
 #include "boarddb/undo.h"
+#include "common/progress.h"
+#include "common/slots.h"
 
 namespace kdx {
 
@@ -16,6 +18,14 @@ void FinishPlacing(PrimitiveHeader* primitive) {
 void FinishChange(PrimitiveHeader* primitive) {
   RedrawRecord(primitive);
   if (HasStepChanges()) MarkBoardModified();
+}
+
+bool TakeBackStoppedWork() {
+  if (!OperationAborted) return false;
+  const AbortAside whole;
+  AbandonUndoGroup();
+  CallRedrawViewHook();
+  return true;
 }
 
 }  // namespace kdx

@@ -12,4 +12,7 @@ void FinishPlacing(PrimitiveHeader* primitive);
 // For an object whose change is recorded already: draws it and marks the board modified.
 void FinishChange(PrimitiveHeader* primitive);
 
+// Whether the user has stopped the work of the command. All that its step has done is taken back then.
+bool TakeBackStoppedWork();
+
 }  // namespace kdx

@@ -122,7 +122,7 @@ class DxfReader {
   Point Lowest;  // what reaches furthest below 0
 
  private:
-  bool AtEnd() const { return at_ >= text_.size(); }
+  bool AtEnd() const { return at_ >= text_.size() || OperationAborted; }
   // Lines are held to 80 characters; a text may need more as long as its characters are escaped.
   std::string Next(std::size_t longest = 80) {
     StepProgress();
@@ -463,7 +463,7 @@ std::optional<DxfLeftOut> ReadDxfFile(const std::string& fileName) {
     return std::nullopt;
   }
   const int lines = static_cast<int>(std::count(text->begin(), text->end(), '\n')) + 1;
-  const ProgressPhase phase(GetLoadingCaption() + fileName + " (DXF)", 2 * lines, true);
+  const ProgressPhase phase(GetLoadingCaption() + fileName + " (DXF)", 2 * lines);
   if (GetOriginX() == 0 && GetOriginY() == 0) {
     DxfReader measure(*text, DxfReader::Measure);
     measure.Read();

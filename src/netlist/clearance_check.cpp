@@ -240,16 +240,12 @@ std::vector<PrimitiveHeader*> FindConfirmedMarks(const std::vector<PrimitiveHead
 namespace {
 
 constexpr std::string_view checkDescription = "Clearance Check";  // of its step
-std::set<int> uncheckedBoards;  // by their windows, whose numbers are never used again
 
 }  // namespace
 
-bool IsBoardChecked() { return !uncheckedBoards.contains(GetBoardWindow()); }
+bool IsBoardChecked() { return !CurrentBoard || CurrentBoard->Checked; }
 void NoteBoardChecked(bool checked) {
-  if (checked)
-    uncheckedBoards.erase(GetBoardWindow());
-  else
-    uncheckedBoards.insert(GetBoardWindow());
+  if (CurrentBoard) CurrentBoard->Checked = checked;
 }
 
 void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
@@ -292,10 +288,11 @@ void CheckClearance(PrimitiveHeader* primitive) {
   check.Run(false, false);
 }
 
-void CheckAllClearances() {
+void CheckAllClearances(bool mayBeStopped) {
   if (!Options->LiveClearanceCheck) return NoteBoardChecked(false);
-  const AbortAside whole;
-  TestWholeBoard(false);
+  const AbortAside whole;  // what came before it is done
+  TestWholeBoard(mayBeStopped);
+  if (OperationAborted) ShowStopMessage(checkStoppedText);
 }
 
 namespace {

@@ -62,6 +62,7 @@ class NetlistReader {
     NetlistFile::NetBlock net;
     net.Name = Next();
     if (IsMarker(net.Name)) return false;
+    if (IsMarker(TrimBlanks(net.Name))) net.Name = TrimBlanks(net.Name);  // with its blank it is none
     std::string line;
     while (!file_.AtEnd() && (line = Next()) != ")") {
       if (IsMarker(line)) return false;
@@ -88,8 +89,9 @@ class NetlistReader {
     for (std::string& value : values) {
       if (netlist.IsVersion2 && IsMarker(Next())) return false;
       if (file_.AtEnd()) return false;
-      value = TrimBlanks(Next());
-      if (IsMarker(value)) return false;
+      const std::string line = Next();
+      if (IsMarker(line)) return false;
+      value = TrimBlanks(line);
     }
     netlist.Parts.push_back({values[0], values[1], values[2]});
     std::string line;

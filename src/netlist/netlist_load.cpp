@@ -306,7 +306,7 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
   BeginUndoGroup("Can't Undo Netlist Load");
   NetlistLoadTally tally = NetlistLoader(netlist).Run();
   FollowAllCopper();
-  CheckAllClearances();
+  CheckAllClearances(/*mayBeStopped=*/true);
   ClearUndoStack();
   MarkBoardModified();
   return tally;
@@ -326,7 +326,7 @@ void ClearNetlist() {
   ForgetNets();
   ClearUndoStack();
   ClearRedoStack();
-  CheckAllClearances();
+  CheckAllClearances(/*mayBeStopped=*/true);
 }
 
 }  // namespace kdx

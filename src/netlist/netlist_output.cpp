@@ -106,7 +106,11 @@ class NetlistWriter {
 
   void Block(const char* open, const std::vector<std::string>& lines, const char* close) {
     file_.WriteLine(open);
-    for (const std::string& line : lines) file_.WriteLine(line);
+    // A name that is nothing but a bracket would begin or end a block.
+    const auto isBracket = [](const std::string& line) {
+      return line.size() == 1 && std::string_view("()[]{}").find(line[0]) != std::string_view::npos;
+    };
+    for (const std::string& line : lines) file_.WriteLine(isBracket(line) ? line + ' ' : line);
     file_.WriteLine(close);
   }
 

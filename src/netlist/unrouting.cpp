@@ -1,6 +1,7 @@
 // unrouting.cpp: takes routed copper off the board, and brings back the connections that it was routed for.
 #include "netlist/unrouting.h"
 
+#include <unordered_map>
 #include <vector>
 
 #include "boarddb/component.h"
@@ -10,6 +11,7 @@
 #include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
+#include "common/progress.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_editing.h"
 #include "netlist/net_utilities.h"
@@ -72,9 +74,35 @@ std::vector<PrimitiveHeader*> FindOwnStretches(const CopperPieces& way, const Co
   return own;
 }
 
-void DeleteOtherWays(const Connection* connection, ChangedArea& changed) {
+// Whether there is copper that could lead from pad to pad for no connection, and may go. A large pour has none, and to
+// look for ways through it takes long.
+class LooseCopper {
+ public:
+  bool IsOn(Net* net) {
+    const auto [known, isNew] = nets_.try_emplace(net, withoutNet_);
+    if (isNew) ForEachPrimitiveOfNet(net, [&](const PrimitiveHeader* piece) { known->second |= IsLoose(piece); });
+    return known->second;
+  }
+
+ private:
+  static bool IsLoose(const PrimitiveHeader* piece) {
+    return IsJoiningCopper(piece) && MayUnroute(piece) && !ServesConnection(piece);
+  }
+  static bool HasAnyWithoutNet() {
+    bool isAny = false;
+    ForEachPrimitiveWithoutNet([&](const PrimitiveHeader* piece) { isAny |= IsLoose(piece); });
+    return isAny;
+  }
+
+  const bool withoutNet_ = HasAnyWithoutNet();
+  std::unordered_map<const Net*, bool> nets_;
+};
+
+void DeleteOtherWays(const Connection* connection, LooseCopper& loose, ChangedArea& changed) {
   Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
-  while (a && b) {
+  while (a && b && loose.IsOn(a->Net)) {
+    PumpMessages();
+    if (OperationAborted) return;
     const auto copper = FindOwnStretches(JoinedCopper(a->Net).FindWay(a, b), connection);
     if (copper.empty()) return;
     for (PrimitiveHeader* piece : copper)
@@ -110,7 +138,8 @@ void UnrouteConnection(Connection* connection) {
 void UnrouteConnections(std::span<Connection* const> connections) {
   for (Connection* connection : connections) UnrouteConnection(connection);
   ChangedArea changed;
-  for (const Connection* connection : connections) DeleteOtherWays(connection, changed);
+  LooseCopper loose;
+  for (const Connection* connection : connections) DeleteOtherWays(connection, loose, changed);
 }
 
 void UnrouteNet(Net* net) {

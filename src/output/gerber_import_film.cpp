@@ -92,7 +92,7 @@ class FilmReader {
       const std::string_view block = text_.substr(at_, end - at_);
       at_ = text_[end] == '*' ? end + 1 : end;
       Interpret(block);
-      if (!isMeasuring_) StepProgress();
+      isMeasuring_ ? PumpMessages() : StepProgress();
     }
   }
 

@@ -215,19 +215,49 @@ class ClusterPlacer {
     return groups;
   }
 
-  // Each small part hangs on the first large one that takes half of its connections.
+  // Each small part hangs on the first large one that takes half of its connections. Many lie between the same nets,
+  // as capacitors between supply and ground.
   void AttachSmallParts() {
-    for (Part& large : parts_) {
-      if (!large.Large || large.Locked) continue;
-      std::erase_if(small_, [&](Part* part) {
-        int links = 0;
-        for (const auto& [net, pads] : part->Nets)
-          if (const auto own = large.Nets.find(net); own != large.Nets.end()) links += pads * own->second;
-        if (links == 0 || 2 * links < part->SignalPads) return false;
-        large.Attached.push_back(part);
-        return true;
-      });
-    }
+    std::map<std::map<Net*, int>, Part*> known;
+    std::erase_if(small_, [&](Part* part) {
+      const auto [large, isNew] = known.try_emplace(part->Nets, nullptr);
+      if (isNew) large->second = FindLargeFor(*part);
+      if (large->second) large->second->Attached.push_back(part);
+      return large->second != nullptr;
+    });
+  }
+
+  Part* FindLargeFor(const Part& small) {
+    if (small.Nets.empty()) return nullptr;
+    const auto sizeOf = [this](const auto& net) { return partsOfNet_[net.first].size(); };
+    const auto& [largest, pads] = *std::ranges::max_element(small.Nets, {}, sizeOf);
+    std::map<int, int> links;  // by the number of the large part; of those on the largest net alone only the first
+    const auto add = [&](const Part* large) {
+      int& count = links[large->Number];
+      for (const auto& [net, own] : small.Nets)
+        if (const auto its = large->Nets.find(net); its != large->Nets.end()) count += own * its->second;
+    };
+    for (const auto& [net, own] : small.Nets)
+      if (net != largest)
+        for (const Part* large : partsOfNet_[net])
+          if (large->Large && !large->Locked && !links.contains(large->Number)) add(large);
+    if (const Part* const first = FirstWithPads(largest, (small.SignalPads + 2 * pads - 1) / (2 * pads));
+        first && !links.contains(first->Number))
+      add(first);
+    for (const auto& [number, count] : links)
+      if (count > 0 && 2 * count >= small.SignalPads) return &parts_[number];
+    return nullptr;
+  }
+
+  // The first large part that has so many pads on the net.
+  const Part* FirstWithPads(Net* net, int pads) {
+    const auto [known, isNew] = firstWithPads_.try_emplace(net);
+    std::vector<const Part*>& first = known->second;  // by the number of pads
+    if (isNew)
+      for (const Part* part : partsOfNet_[net])
+        if (part->Large && !part->Locked)
+          while (int(first.size()) <= part->Nets.at(net)) first.push_back(part);
+    return pads < int(first.size()) ? first[pads] : nullptr;
   }
 
   void PutCapBeside(Part& part) {
@@ -349,7 +379,7 @@ class ClusterPlacer {
     for (Length x : {outline_.X1, outline_.X2})
       for (Length y : {outline_.Y1, outline_.Y2}) free_.Occupy({x, y, x, y});
     for (const WorldBox& obstacle : obstacles_) free_.Occupy(obstacle);
-    for (const Part* part : locked_) free_.Occupy(OwnBox(*part));
+    for (const Part* part : locked_) Occupy(*part);
   }
 
   // What found no place by the rules gets one here as long as there is room.
@@ -404,9 +434,20 @@ class ClusterPlacer {
     return true;
   }
 
+  void Occupy(const Part& part) {
+    free_.Occupy(OwnBox(part));
+    for (const Pad* pad = part.Component->Pads; pad; pad = NextPad(pad))
+      if (Net* const net = GetNetOnBoard(pad); part.Nets.contains(net)) {
+        PadsInPlace& pads = padsInPlace_[net];
+        pads.X += pad->X;
+        pads.Y += pad->Y;
+        ++pads.Count;
+      }
+  }
+
   void MarkPlaced(Part& part) {
     part.Placed = true;
-    free_.Occupy(OwnBox(part));
+    Occupy(part);
     SetProgressCaption(GetMessageText(14) + "   " + std::to_string(++placedCount_) + "/" + std::to_string(total_));
     if (part.BypassCap) MarkPlaced(*part.BypassCap);
     for (Part* attached : part.Attached) MarkPlaced(*attached);
@@ -414,30 +455,23 @@ class ClusterPlacer {
 
   // The mean place of the pads that it is to be connected with.
   WorldPoint TargetOf(const Parts& group) {
-    double x = 0, y = 0;
-    int count = 0;
+    PadsInPlace all;
     for (const Part* part : group)
-      for (const auto& [net, pads] : part->Nets)
-        for (const Part* other : partsOfNet_[net]) {
-          if (!other->Placed && !other->Locked) continue;
-          for (const Pad* pad = other->Component->Pads; pad; pad = NextPad(pad)) {
-            if (GetNetOnBoard(pad) != net) continue;
-            x += pad->X;
-            y += pad->Y;
-            ++count;
-          }
-        }
-    if (count == 0) return MiddleOf(outline_);
-    return {ToLength(x / count), ToLength(y / count)};
+      for (const auto& [net, pads] : part->Nets) {
+        const PadsInPlace& others = padsInPlace_[net];
+        all.X += others.X;
+        all.Y += others.Y;
+        all.Count += others.Count;
+      }
+    if (all.Count == 0) return MiddleOf(outline_);
+    return {ToLength(all.X / all.Count), ToLength(all.Y / all.Count)};
   }
 
   // Among those with parts around them first, then among the large ones.
   Parts::iterator BestConnected() {
     const auto links = [this](const Part& part) {
       int count = 0;
-      for (const auto& [net, pads] : part.Nets)
-        for (const Part* other : partsOfNet_[net])
-          if (other->Placed || other->Locked) count += other->Nets.at(net);
+      for (const auto& [net, pads] : part.Nets) count += padsInPlace_[net].Count;
       return count;
     };
     auto best = singles_.begin();
@@ -456,6 +490,12 @@ class ClusterPlacer {
   Net* bypass_[2] = {};
   std::deque<Part> parts_;
   std::unordered_map<Net*, Parts> partsOfNet_;
+  std::unordered_map<Net*, std::vector<const Part*>> firstWithPads_;
+  struct PadsInPlace {
+    double X = 0, Y = 0;  // of all together
+    int Count = 0;
+  };
+  std::unordered_map<Net*, PadsInPlace> padsInPlace_;  // of each net
   Parts singles_, small_, locked_;
   std::vector<WorldBox> obstacles_;
   std::vector<std::string> withoutRoom_;

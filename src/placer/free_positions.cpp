@@ -63,6 +63,12 @@ Length FreePositions::SnapBest(Length value) const {
 void FreePositions::Start(const WorldBox& area) {
   area_ = area;
   occupied_.clear();
+  raster_ = BoxRaster(area);
+}
+
+void FreePositions::Occupy(const WorldBox& box) {
+  occupied_.push_back(box);
+  raster_.Add(box, 0);
 }
 
 void FreePositions::RaiseTop(Length top) { area_.Y2 = std::max(area_.Y2, top); }
@@ -71,9 +77,7 @@ bool FreePositions::IsFree(const WorldBox& box, WorldPoint at, bool insideArea) 
   const WorldBox placed = ShiftBox(box, at);
   if (insideArea && (placed.X1 < area_.X1 || placed.X2 > area_.X2 || placed.Y1 < area_.Y1 || placed.Y2 > area_.Y2))
     return false;
-  const WorldBox inside{placed.X1 + 1, placed.Y1 + 1, placed.X2 - 1, placed.Y2 - 1};  // touching is allowed
-  return std::none_of(occupied_.begin(), occupied_.end(),
-                      [&](const WorldBox& other) { return BoxesOverlap(inside, other); });
+  return !raster_.HasOverlap(placed, [](int) { return true; });  // touching is allowed
 }
 
 std::optional<WorldPoint> FreePositions::FindBesideLine(const WorldBox& box, Length lineX, WorldPoint target) const {

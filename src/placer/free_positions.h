@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "geometry/types.h"
+#include "placer/box_raster.h"
 
 namespace kdx {
 
@@ -26,7 +27,7 @@ class FreePositions {
   explicit FreePositions(Length grid) : grid_(grid) {}
 
   void Start(const WorldBox& area);  // nothing is occupied
-  void Occupy(const WorldBox& box) { occupied_.push_back(box); }
+  void Occupy(const WorldBox& box);
   void RaiseTop(Length top);
   const WorldBox& Area() const { return area_; }
   Length Grid() const { return grid_; }
@@ -49,6 +50,7 @@ class FreePositions {
   const Length grid_;
   WorldBox area_;
   std::vector<WorldBox> occupied_;
+  BoxRaster raster_{{}};  // of the same
 };
 
 }  // namespace kdx

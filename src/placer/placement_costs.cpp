@@ -139,10 +139,14 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
   SortBySize(order);
   std::vector<bool> hadPlace;
   for (int i : order) hadPlace.push_back(std::exchange(units[i].HasPlace, false));
+  const auto add = [&](int i) {
+    if (units[i].HasPlace) bodies_.Add(units_[i].BodyNow(), i);
+  };
+  for (int i = 0; i < int(units.size()); ++i) add(i);
   for (std::size_t n = 0; n < order.size(); ++n) {
     PlacedUnit& unit = units[order[n]];
-    Look(order[n]);
     unit.HasPlace = hadPlace[n] && Fits(order[n], unit.At, unit.Turn);
+    add(order[n]);
   }
 }
 

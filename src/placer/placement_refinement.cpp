@@ -225,6 +225,7 @@ class Refinement {
     } else {
       search.Explore(std::min(2 * int(units_.size()), mostSteps), isWanted);
     }
+    if (isStopped_) return outcome;
     PlacementSearch::Cost cost = search.Total();
     if (plan_.IsShortened && cost.AreaWaiting == 0) {
       search.Shorten(isWanted);

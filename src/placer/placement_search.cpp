@@ -130,7 +130,7 @@ void PlacementSearch::PutBack(const std::vector<Place>& places) {
 
 void PlacementSearch::Improve(FunctionRef<bool()> goesOn) {
   for (int pass = 0; pass < passes; ++pass) {
-    PlaceWaiting();
+    PlaceWaiting(goesOn);
     for (int index : movable_) {
       if (!goesOn()) return;
       const Unit& unit = units_[index];
@@ -146,19 +146,20 @@ void PlacementSearch::Improve(FunctionRef<bool()> goesOn) {
   }
 }
 
-void PlacementSearch::PlaceWaiting() {
+void PlacementSearch::PlaceWaiting(FunctionRef<bool()> goesOn) {
   Numbers waiting;
   for (int unit : movable_)
     if (!units_[unit].Own.HasPlace) waiting.push_back(unit);
   SortBySize(waiting);
   for (int unit : waiting) {
+    if (!goesOn()) return;
     MoveUnit(unit);
-    if (!units_[unit].Own.HasPlace) MakeRoom(unit);
+    if (!units_[unit].Own.HasPlace) MakeRoom(unit, goesOn);
   }
 }
 
 // Puts the unit where the smallest ones lie, as long as these find other places.
-void PlacementSearch::MakeRoom(int index) {
+void PlacementSearch::MakeRoom(int index, FunctionRef<bool()> goesOn) {
   PlacedUnit& own = units_[index].Own;
   const double size = AreaOf(own.Body);
   const WorldBox& outline = task_.Outline;
@@ -167,7 +168,7 @@ void PlacementSearch::MakeRoom(int index) {
   Place best{index, own.At, own.Turn, false};
   for (int turn : {own.Turn, task_.MayTurn ? (own.Turn + 1) % quarterTurns : own.Turn}) {
     const WorldBox& body = units_[index].Body[turn];
-    for (Length x = SnapUp(outline.X1 - body.X1); x + body.X2 <= outline.X2; x += step)
+    for (Length x = SnapUp(outline.X1 - body.X1); x + body.X2 <= outline.X2 && goesOn(); x += step)
       for (Length y = SnapUp(outline.Y1 - body.Y1); y + body.Y2 <= outline.Y2; y += step) {
         double area = size * 0.2 * double(random_() % 1000) / 1000;
         for (const Unit& other : units_) {

@@ -145,8 +145,8 @@ class PlacementSearch {
   void FindNeighbours(int index, WorldPoint wanted, bool everywhere);
   void SortBySize(Numbers& units) const;
   void PlaceAll(const Numbers& units, FunctionRef<bool()> goesOn);
-  void PlaceWaiting();
-  void MakeRoom(int index);
+  void PlaceWaiting(FunctionRef<bool()> goesOn);
+  void MakeRoom(int index, FunctionRef<bool()> goesOn);
   void TryAnew(const Numbers& units, FunctionRef<bool()> goesOn);
   Numbers PickNeighbours();
   std::vector<Place> PlacesOf(const Numbers& units) const;

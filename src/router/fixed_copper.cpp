@@ -7,6 +7,7 @@
 #include "boarddb/connection.h"
 #include "boarddb/pad.h"
 #include "boarddb/polygon.h"
+#include "boarddb/recorders.h"
 #include "boarddb/walks.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
@@ -86,17 +87,28 @@ void CompleteNeedlessConnections() {
   });
 }
 
+namespace {
+
+bool IsOfHand(Connection* connection) {
+  return GetConnectionRoutedBy(connection) == NoRoutePass || HasFixedCopper(connection);
+}
+
+}  // namespace
+
 HandLaidArcsScope::HandLaidArcsScope() {
   ForEachArc([this](Arc* arc) {
-    Connection* const connection = arc->Connection;
-    if (connection && (GetConnectionRoutedBy(connection) == NoRoutePass || HasFixedCopper(connection)))
-      arcs_.emplace_back(arc, connection);
+    if (arc->Connection && IsOfHand(arc->Connection)) arcs_.emplace_back(arc, arc->Connection);
   });
   for (const auto& [arc, connection] : arcs_) SetCopperConnection(arc, nullptr);
 }
 
+// What belongs to a route of the router from now on would go with it the next time.
 HandLaidArcsScope::~HandLaidArcsScope() {
-  for (const auto& [arc, connection] : arcs_) SetCopperConnection(arc, connection);
+  for (const auto& [arc, connection] : arcs_)
+    if (IsOfHand(connection))
+      SetCopperConnection(arc, connection);
+    else if (UndoRecordingOn)
+      RecordCopperConnectionChange(arc, nullptr, connection);
 }
 
 }  // namespace kdx

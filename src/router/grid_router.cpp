@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <optional>
 
 #include "boarddb/board.h"
@@ -219,8 +220,12 @@ class OwnCopperScope {
     });
   }
   ~OwnCopperScope() {
-    JoinCopper();
-    tidier_.Tidy();
+    try {
+      JoinCopper();
+      tidier_.Tidy();
+    } catch (const std::bad_alloc&) {  // it stays as it was laid
+      ReportOutOfMemory();
+    }
   }
 
  private:

@@ -69,9 +69,7 @@ double GetCost(const RoutedPrimitive* piece) {
 }
 
 void Count(const RoutedPrimitive* piece, int change) {
-  int CopperCounts::*kind = piece->Kind == RecordKind::Track ? &CopperCounts::Tracks
-                            : piece->Kind == RecordKind::Via ? &CopperCounts::Vias
-                                                             : &CopperCounts::Arcs;
+  int CopperCounts::*const kind = CountOf(piece->Kind);
   routeRun.InPass.*kind += change;
   routeRun.InRun.*kind += change;
 }

@@ -13,6 +13,11 @@ namespace kdx {
 RouteRun routeRun;
 RouteRunSlots routeRunSlots;
 
+int CopperCounts::*CountOf(RecordKind kind) {
+  if (kind == RecordKind::Via) return &CopperCounts::Vias;
+  return kind == RecordKind::Track ? &CopperCounts::Tracks : &CopperCounts::Arcs;
+}
+
 void RefreshRouteStatus() {
   if (routeRunSlots.Refresh) routeRunSlots.Refresh();
 }

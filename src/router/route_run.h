@@ -33,6 +33,7 @@ struct RouteFilter {
 struct CopperCounts {
   int Arcs = 0, Pads = 0, Tracks = 0, Vias = 0;
 };
+int CopperCounts::*CountOf(RecordKind kind);  // of tracks, vias or arcs
 
 struct RouteMoment {
   TimeOfDay Time;

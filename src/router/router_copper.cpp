@@ -224,12 +224,12 @@ void MoveRouterTrackEnd(Track* track, bool isFirst, WorldPoint to) {
   RedrawRecord(track);
 }
 
-void RemoveRouterCopper(RoutedPrimitive* trackOrArc) {
-  int CopperCounts::*const kind = trackOrArc->Kind == RecordKind::Track ? &CopperCounts::Tracks : &CopperCounts::Arcs;
-  UndrawRecord(trackOrArc);
-  RemoveRecord(trackOrArc);
-  if (UndoRecordingOn) RecordDeleted(trackOrArc->Kind, trackOrArc);
-  FreeRecord(trackOrArc);
+void RemoveRouterCopper(RoutedPrimitive* copper) {
+  int CopperCounts::*const kind = CountOf(copper->Kind);
+  UndrawRecord(copper);
+  RemoveRecord(copper);
+  if (UndoRecordingOn) RecordDeleted(copper->Kind, copper);
+  FreeRecord(copper);
   --(routeRun.InPass.*kind);
   --(routeRun.InRun.*kind);
 }

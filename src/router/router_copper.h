@@ -41,7 +41,7 @@ Arc* AddRouterArc(Length centreX, Length centreY, Length radius, Real startAngle
 
 // These record what they do, as the others.
 void MoveRouterTrackEnd(Track* track, bool isFirst, WorldPoint to);
-void RemoveRouterCopper(RoutedPrimitive* trackOrArc);
+void RemoveRouterCopper(RoutedPrimitive* copper);
 
 // From the centre line of a new track to the edge of other copper.
 Length ClearanceToPad();

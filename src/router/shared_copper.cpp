@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 #include <utility>
@@ -42,33 +43,11 @@ bool LiesOn(WorldPoint point, const PrimitiveHeader* piece, int layer) {
   return PrimitiveTouchesShape(piece, CircleShape(point.X, point.Y, 1, layer));
 }
 
-std::array<WorldPoint, 2> EndsOf(const Track* track) { return {{{track->X1, track->Y1}, {track->X2, track->Y2}}}; }
-
-WorldPoint CentreOf(const PrimitiveHeader* padOrVia) {
-  const Circle hole = GetHole(padOrVia);
-  return {ToLength(hole.X), ToLength(hole.Y)};
-}
-
-// The point of a track that is nearest to a shape.
-WorldPoint FindNearest(const Track* track, const ClearanceShape& shape) {
-  const auto at = [&](double part) {
-    return Point{track->X1 + part * (double(track->X2) - track->X1),
-                 track->Y1 + part * (double(track->Y2) - track->Y1)};
-  };
-  const auto distance = [&](double part) { return DistanceToShape(shape, at(part).X, at(part).Y); };
-  double low = 0, high = 1;  // the distance only falls, and then only grows
-  while ((high - low) * GetCopperLength(track) > 1) {
-    const double third = (high - low) / 3;
-    (distance(low + third) < distance(high - third) ? high -= third : low += third);
-  }
-  return {ToLength(at(low).X), ToLength(at(low).Y)};
-}
-
 // Where a track runs over a pad: near its centre, else wherever it does.
 std::optional<WorldPoint> FindCrossing(const Track* track, const PrimitiveHeader* pad) {
   const WorldPoint nearest = NearestOnTrack(track, CentreOf(pad));
   if (LiesOn(nearest, pad, track->Layer)) return nearest;
-  const WorldPoint found = FindNearest(track, BuildShape(pad, track->Layer));
+  const WorldPoint found = NearestToShape(track, BuildShape(pad, track->Layer));
   return LiesOn(found, pad, track->Layer) ? std::optional(found) : std::nullopt;
 }
 
@@ -128,7 +107,7 @@ bool AddRunsFrom(const Pad* from, const Pad* to, const Connection* connection, s
         if (near->Net != net || near->Kind == RecordKind::String || reached.contains(near)) continue;
         if (StaysAnyway(near)) {
           if (last.Before || !PrimitiveTouchesShape(near, shape)) continue;
-          last = {piece, AsTrack(piece) ? FindNearest(AsTrack(piece), BuildShape(near, layer)) : WorldPoint{}};
+          last = {piece, AsTrack(piece) ? NearestToShape(AsTrack(piece), BuildShape(near, layer)) : WorldPoint{}};
         } else if (const std::optional<WorldPoint> joint = FindJoint(piece, near)) {
           isOthers(near) ? waiting.push_back({near, {piece, *joint}}) : waiting.push_front({near, {piece, *joint}});
         }
@@ -173,55 +152,6 @@ void JoinLine(std::vector<Track*>& tracks) {
   }
 }
 
-// Whether all that the track joins is joined without it, and no other track then ends in the open. What leads to the
-// centre of a pad within the pad stays.
-bool IsNeedless(const Track* track) {
-  std::vector<const PrimitiveHeader*> joined, touched;
-  const ClearanceShape shape = BuildShape(track, track->Layer);
-  for (const PrimitiveHeader* near : QueryIndexWithShape(shape, false))
-    if (near != track && near->Net == track->Net && PrimitiveTouchesShape(near, shape))
-      (FindJoint(track, near) ? joined : touched).push_back(near);
-  // Edges alone may carry a route, too.
-  const auto isTouchedByOthers = [&](const PrimitiveHeader* near) {
-    return std::ranges::any_of(joined, [&](const PrimitiveHeader* other) {
-      return PrimitiveTouchesShape(near, BuildShape(other, track->Layer));
-    });
-  };
-  if (!std::ranges::all_of(touched, isTouchedByOthers)) return false;
-  const auto liesWithin = [&](const PrimitiveHeader* piece) {
-    return std::ranges::all_of(EndsOf(track), [&](WorldPoint end) { return LiesOn(end, piece, track->Layer); });
-  };
-  if (joined.size() < 2) return !joined.empty() && liesWithin(joined[0]);
-  // So near that their copper is one; not what the track carries on to the centre.
-  const auto runsAlong = [&](const PrimitiveHeader* piece) {
-    const Track* const other = AsTrack(piece);
-    return other && std::ranges::all_of(EndsOf(track), [&](WorldPoint end) {
-             return std::ranges::count(EndsOf(other), end) == 0 &&
-                    PointNearSegment(end.X, end.Y, other->X1, other->Y1, other->X2, other->Y2, other->Width);
-           });
-  };
-  const auto isNeededBy = [&](const PrimitiveHeader* near) {
-    if (near->Kind == RecordKind::Pad)
-      return liesWithin(near) && std::ranges::none_of(joined, runsAlong) &&
-             std::ranges::all_of(EndsOf(track), [&](WorldPoint end) {
-               return end == CentreOf(near) || std::ranges::any_of(joined, [&](const PrimitiveHeader* other) {
-                        return other != near && LiesOn(end, other, track->Layer);
-                      });
-             });
-    return AsTrack(near) && std::ranges::any_of(EndsOf(AsTrack(near)), [&](WorldPoint end) {
-             return LiesOn(end, track, track->Layer) && std::ranges::none_of(joined, [&](const PrimitiveHeader* other) {
-                      return other != near && LiesOn(end, other, track->Layer);
-                    });
-           });
-  };
-  if (std::ranges::any_of(joined, isNeededBy)) return false;
-  auto reached = joined.begin() + 1;
-  for (auto piece = joined.begin(); piece != reached; ++piece)
-    reached = std::partition(reached, joined.end(),
-                             [&](const PrimitiveHeader* other) { return FindJoint(*piece, other).has_value(); });
-  return reached == joined.end();
-}
-
 void ForEachRoutedTrack(FunctionRef<void(Track*)> found) {
   ForEachSignalTrack([&](Track* track) {
     if (track->Connection && !track->UserPlaced && !track->Polygon && IsUnlocked(track)) found(track);
@@ -264,24 +194,20 @@ void JoinCopper() {
   JoinArcs();
   std::map<LineOfTracks, std::size_t> numbers;
   std::vector<std::vector<Track*>> lines;  // in the order of the board, so that the result is always the same
+  std::set<PlaceOfTrack> others;           // that lie on no such line
+  std::vector<Track*> doubles;
   ForEachRoutedTrack([&](Track* track) {
     const std::optional<LineOfTracks> line = LineOf(track);
-    if (!line) return;
+    if (!line) {
+      if (!others.insert(GetPlace(track)).second) doubles.push_back(track);
+      return;
+    }
     const std::size_t number = numbers.try_emplace(*line, lines.size()).first->second;
     if (number == lines.size()) lines.emplace_back();
     lines[number].push_back(track);
   });
+  for (Track* track : doubles) RemoveRouterCopper(track);
   for (std::vector<Track*>& tracks : lines) JoinLine(tracks);
-  std::vector<Track*> rest;
-  ForEachRoutedTrack([&](Track* track) { rest.push_back(track); });
-  std::ranges::stable_sort(rest, std::greater(), GetCopperLength);  // of two where one is enough the longer goes
-  const auto removeNeedless = [](Track* track) {
-    if (!IsNeedless(track)) return false;
-    RemoveRouterCopper(track);
-    return true;
-  };
-  while (std::erase_if(rest, removeNeedless) > 0) {  // what led to one of them only is needless now, too
-  }
 }
 
 }  // namespace kdx

@@ -9,7 +9,7 @@ namespace kdx {
 // Adds what a routed connection needs of the tracks of others.
 void GiveOwnCopper(Connection* connection);
 
-// Takes away what lies on other tracks of the net, and what joins only what is joined without it.
+// Takes away what lies on other tracks of the net.
 void JoinCopper();
 
 }  // namespace kdx

@@ -2,29 +2,26 @@
 #pragma once
 
 #include <set>
-#include <tuple>
 
 #include "boarddb/records.h"
+#include "router/track_lines.h"
 
 namespace kdx {
 
-// Knows the tracks that are there when it is made, and leaves them as they are.
+// Knows the tracks and vias that are there when it is made, and leaves them as they are.
 class TrackTidier {
  public:
   TrackTidier();
 
-  // Takes tiny loops away, and leads tracks at odd angles, mostly those from a pad to the grid, over a bend of 45
-  // degrees where there is room.
+  // Opens loops, and leads wires that run at odd angles, mostly from a pad to the grid, over bends of 45 degrees where
+  // there is room.
   void Tidy() const;
 
  private:
-  using Place = std::tuple<const kdx::Net*, int, Length, Length, Length, Length>;
-  static Place PlaceOf(const Track* track);
-  bool IsNew(const Track* track) const { return !before_.contains(PlaceOf(track)); }
-  void RemoveTinyLoops() const;
-  void LeadOverBend(Track* track) const;
+  static PlaceOfTrack PlaceOf(const RoutedPrimitive* copper);
+  bool IsNew(const RoutedPrimitive* copper) const { return !before_.contains(PlaceOf(copper)); }
 
-  std::set<Place> before_;  // copies may have taken their places
+  std::set<PlaceOfTrack> before_;  // copies may have taken their places
 };
 
 }  // namespace kdx

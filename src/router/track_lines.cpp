@@ -3,8 +3,12 @@
 
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 #include "common/units.h"
+#include "geometry/distances.h"
+#include "netlist/net_utilities.h"
+#include "router/router_copper.h"
 
 namespace kdx {
 
@@ -51,5 +55,33 @@ WorldPoint NearestOnTrack(const Track* track, WorldPoint to) {
   const double part = std::clamp(along, 0.0, 1.0);  // a track has a length
   return {ToLength(track->X1 + part * dx), ToLength(track->Y1 + part * dy)};
 }
+
+std::array<WorldPoint, 2> EndsOf(const Track* track) { return {{{track->X1, track->Y1}, {track->X2, track->Y2}}}; }
+
+PlaceOfTrack GetPlace(const Track* track) {
+  const auto [low, high] = std::minmax({std::pair(track->X1, track->Y1), std::pair(track->X2, track->Y2)});
+  return {track->Net, track->Layer, low.first, low.second, high.first, high.second};
+}
+
+WorldPoint CentreOf(const PrimitiveHeader* padOrVia) {
+  const Circle hole = GetHole(padOrVia);
+  return {ToLength(hole.X), ToLength(hole.Y)};
+}
+
+WorldPoint NearestToShape(const Track* track, const ClearanceShape& shape) {
+  const auto at = [&](double part) {
+    return Point{track->X1 + part * (double(track->X2) - track->X1),
+                 track->Y1 + part * (double(track->Y2) - track->Y1)};
+  };
+  const auto distance = [&](double part) { return DistanceToShape(shape, at(part).X, at(part).Y); };
+  double low = 0, high = 1;  // the distance only falls, and then only grows
+  while ((high - low) * GetCopperLength(track) > 1) {
+    const double third = (high - low) / 3;
+    (distance(low + third) < distance(high - third) ? high -= third : low += third);
+  }
+  return {ToLength(at(low).X), ToLength(at(low).Y)};
+}
+
+bool IsNear(WorldPoint a, WorldPoint b) { return Distance(a.X, a.Y, b.X, b.Y) <= Mil(1) / 2.0; }
 
 }  // namespace kdx

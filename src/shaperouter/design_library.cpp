@@ -115,6 +115,7 @@ void DesignWriter::WritePadstackDefinitions() {
       if (differs(0)) text_ += face(0, TopLayer) + "\r\n";
       text_ += face(1, MultiLayer);
       if (differs(2)) text_ += "\r\n" + face(2, BottomLayer);
+      for (const int plane : planes_) text_ += "\r\n" + face(1, plane);  // by which a router knows what meets it
     } else {
       for (int layer = stack.FirstLayer; layer <= stack.LastLayer; ++layer)
         if (IsWritten(layer))  // where nothing is to be routed, too: copper is in the way all the same

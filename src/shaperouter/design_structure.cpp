@@ -282,6 +282,7 @@ void DesignWriter::WritePowerLayer(int layer) {
     if (net->PlaneLayer == layer) nets += " " + pins_.NetName(net);
   });
   if (nets.empty()) return;
+  planes_.push_back(layer);
   Open("(layer " + DesignLayerName(layer) + " (type power)");
   Line("(use_net" + nets + "))");
   --depth_;

@@ -71,6 +71,7 @@ class DesignWriter {
   PadstackTable padstacks_;
   const PinReferences pins_;
   std::unordered_set<const Net*> nets_;  // with two nodes at least
+  std::vector<int> planes_;              // that have nets
 };
 
 }  // namespace kdx

@@ -458,6 +458,27 @@ TEST_F(NetlistLoad, NamesThatBeginAlikeStayApartAllTheWayRound) {
   EXPECT_FALSE(FindNetByWholeName(one));
 }
 
+TEST_F(NetlistLoad, AnyNameComesBackFromItsFile) {
+  const std::vector<std::string> names = {"(", ")", "[", "]", "{", "}", "*NET*", "A B", "A-1", "5V", "#", ",", "<"};
+  int at = 0;
+  for (const std::string& name : names) {
+    Component* const part = NameComponent(PlaceComponent(Mil(300) * ++at, 0, 1), name);
+    part->Pads->Name = "1";
+    TextString comment;
+    comment.Text = name;
+    SetComponentComment(part, NewString(comment));
+    PlaceNet(name, {part->Pads});
+  }
+  ASSERT_TRUE(WriteNetlistFile(TestPath("out.NET")));
+  const auto netlist = LoadNetlistFile(TestPath("out.NET"));
+  ASSERT_TRUE(netlist);
+  std::vector<std::string> parts, comments, nets;
+  for (const auto& part : netlist->Parts) parts.push_back(part.Designator), comments.push_back(part.Comment);
+  for (const auto& net : netlist->Nets) nets.push_back(net.Name);
+  for (auto* const found : {&parts, &comments, &nets})
+    EXPECT_TRUE(std::ranges::is_permutation(*found, names)) << testing::PrintToString(*found);
+}
+
 // Pads that a file keeps alike, on different nets: what is on the board tells them apart, else their order does.
 TEST_F(NetlistLoad, PadsOfOneNameStayOnTheirNets) {
   Component* const j1 = NameComponent(PlaceComponent(0, 0, 3), "J1");

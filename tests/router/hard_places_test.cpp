@@ -1,6 +1,7 @@
 // hard_places_test.cpp: pads and passages as boards of other programs have them.
 #include <gtest/gtest.h>
 
+#include <numbers>
 #include <random>
 #include <set>
 #include <sstream>
@@ -14,6 +15,7 @@
 #include "router/route_run.h"
 #include "router/router_copper.h"
 #include "router/shared_copper.h"
+#include "router/tidy_tracks.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -423,6 +425,12 @@ std::set<const Track*> AllTracks() {
   return tracks;
 }
 
+double MeasureTracks() {
+  double length = 0;
+  ForEachTrack([&](Track* track) { length += GetCopperLength(track); });
+  return length;
+}
+
 void RouteAlone(Net* net) {
   const ValueScope<RouteFilter> filter(routeRun.Filter, {.Net = net});
   AutoRouteAll();
@@ -585,7 +593,8 @@ TEST(HardPlaces, AViaNeedsRoomOnEveryLayerAndBesideTheNextOne) {
 // A second run from a pad to a track that the pad has reached already.
 TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   const BareBoard board(25, 20);
-  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1095), Mil(2000))});
+  PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1100), Mil(2000))});
+  const TrackTidier tidier;
   const CurrentNetScope net;
   ForEachConnection(SetCurrentConnection);
   const auto add = [](double x1, double y1, double x2, double y2) {
@@ -593,10 +602,11 @@ TEST(HardPlaces, WhatATrackJoinsNeedsNoOther) {
   };
   add(1000, 1000, 1100, 1140);
   PlaceString(Mil(1090), Mil(1130), "X", TopLayer);  // over its end
-  const std::set<const Track*> needed{add(1000, 1000, 1100, 1100), add(1100, 1100, 1100, 2000),
-                                      add(1100, 2000, 1095, 2000)};  // to the centre of the pad
-  JoinCopper();
-  EXPECT_EQ(AllTracks(), needed);
+  add(1000, 1000, 1100, 1100);
+  add(1100, 1100, 1100, 2000);
+  tidier.Tidy();
+  EXPECT_EQ(AllTracks().size(), 2);
+  EXPECT_NEAR(MeasureTracks(), Mil(900 + 100 * std::numbers::sqrt2), Mil(1));
 }
 
 // The middle of the first one ends in the open.
@@ -604,6 +614,7 @@ TEST(HardPlaces, WideTracksThatTouchByTheirEdgesStay) {
   const BareBoard board(25, 20);
   GetRouterSettings().TrackWidth = Mil(30);
   PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1000))});
+  const TrackTidier tidier;
   const CurrentNetScope net;
   ForEachConnection([](Connection* connection) {
     SetCurrentConnection(connection);
@@ -612,25 +623,26 @@ TEST(HardPlaces, WideTracksThatTouchByTheirEdgesStay) {
   AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(1020), TopLayer);
   AddRouterTrack(Mil(1000), Mil(1010), Mil(1400), Mil(1010), TopLayer);
   AddRouterTrack(Mil(1400), Mil(1035), Mil(2000), Mil(1000), TopLayer);
-  JoinCopper();
+  tidier.Tidy();
   ExpectSoundRoutes();
 }
 
-// A track joins a pad that it crosses beside its centre: what else leads there from that track, or from the centre to
-// nowhere, is too much.
+// A track joins a pad that it crosses beside its centre: but for the shortest run to the centre, what else leads there
+// from that track, or from the centre to nowhere, is too much.
 TEST(HardPlaces, ATrackThatCrossesAPadJoinsIt) {
   const BareBoard board(25, 20);
   PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1005), Mil(1500)), PlacePad(Mil(1000), Mil(2000))});
+  const TrackTidier tidier;
   const CurrentNetScope net;
   ForEachConnection(SetCurrentConnection);
-  const std::set<const Track*> needed{AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000), TopLayer)};
+  AddRouterTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000), TopLayer);
   AddRouterTrack(Mil(1000), Mil(1600), Mil(1005), Mil(1500), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1015), Mil(1505), TopLayer);
   AddRouterTrack(Mil(1005), Mil(1500), Mil(1000), Mil(1505), TopLayer);
   AddRouterTrack(Mil(1000), Mil(1485), Mil(1020), Mil(1505), TopLayer);  // leads to the next one only
   AddRouterTrack(Mil(1020), Mil(1505), Mil(1020), Mil(1495), TopLayer);
-  JoinCopper();
-  EXPECT_EQ(AllTracks(), needed);
+  tidier.Tidy();
+  EXPECT_EQ(MeasureTracks(), Mil(1005));
 }
 
 }  // namespace

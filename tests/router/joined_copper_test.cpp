@@ -1,11 +1,15 @@
 // joined_copper_test.cpp: routes beside copper that is there already, and what is done to them in the end.
+#include "netlist/joined_copper.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 #include <set>
 
 #include "boarddb/arc.h"
 #include "boarddb/recorders.h"
+#include "boarddb/track.h"
 #include "netlist/follow_copper.h"
 #include "netlist/net_utilities.h"
 #include "routed_board.h"
@@ -84,15 +88,17 @@ TEST(JoinedCopper, ArcsThatTheHandHasLaidStay) {
   const BareBoard board(20, 10);
   GetRouterSettings().PassSmoothing = true;
   Net* const net = PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(2000), Mil(1500))});
-  for (int n = 0; n < 2; ++n) {  // two lie on each other
+  std::set<const Arc*> laid, left;
+  for (int n = 0; n < 2; ++n) {  // they lie on each other
     Arc* const arc = PlaceArc(Mil(1500), Mil(1200), Mil(100), 90, 180, Mil(10));
     SetNet(arc, net);
     SetArcConnection(arc, net->Connections);
+    laid.insert(arc);
   }
-  const std::set<std::string> before = DescribeFixedThings();
-  AutoRouteAll();
+  for (int run = 0; run < 2; ++run) AutoRouteAll();
   EXPECT_EQ(CountOpenConnections(), 0);
-  EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
+  ForEachArc([&](const Arc* arc) { left.insert(arc); });
+  EXPECT_EQ(left, laid);
 }
 
 // Some pads lie a hair's breadth beside the lines on which all others lie.
@@ -121,6 +127,61 @@ TEST(JoinedCopper, PadsBesideTheGridAreLeftAtHalfRightAngles) {
     EXPECT_TRUE(dx == 0 || dy == 0 || dx == dy) << dx << " " << dy;
   }
   ExpectSoundRoutes();
+}
+
+// Whether the pads of a net are joined without it.
+bool IsNeedless(const Track* track) {
+  const JoinedCopper::Records without{track};
+  JoinedCopper copper(track->Net, &without);
+  CopperPieces pads;
+  ForEachNodeInList([&](NetNode* node) { pads.emplace_back(node->Pad); }, track->Net->Nodes);
+  copper.Separate(pads);
+  return std::ranges::all_of(pads, [&](CopperPiece pad) { return copper.PartOf(pad) == copper.PartOf(pads[0]); });
+}
+
+bool LeadsToMiddleOfPad(const Track* track) {
+  bool leads = false;
+  ForEachOwnedPad([&](Pad* pad) {
+    for (const WorldPoint end : EndsOf(track)) leads |= end == WorldPoint{pad->X, pad->Y};
+  });
+  return leads;
+}
+
+// The hand has laid nets of several pads, most of them beside the grid, and taken some tracks away. What it has left
+// stays, and each track that the router adds is needed.
+TEST(JoinedCopper, WhatTheHandHasLeftIsCompletedWithoutDoubles) {
+  for (int seed = 1; seed <= 6; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const BareBoard board(20, 10);
+    GetRouterSettings().PassSmoothing = true;
+    Component* const part = NewComponentAndAdd(Component());
+    for (int n = 0; n < 5; ++n) {
+      std::vector<Pad*> pads;
+      for (int column = 0; column < 4; ++column)
+        pads.push_back(PlacePad(Mil(1000 + 350 * column) + Length(random() % Mil(90)),
+                                Mil(1000 + 250 * n) + Length(random() % Mil(90)), part));
+      std::shuffle(pads.begin(), pads.end(), random);
+      PlaceNet("N" + std::to_string(n), pads);
+    }
+    AutoRouteAll();
+    std::vector<Track*> laid;
+    ForEachTrack([&](Track* track) { laid.push_back(track); });
+    for (Track* track : laid) {
+      MarkTrackUserPlaced(track);
+      if (random() % 3 == 0) RemoveRouterCopper(track);
+    }
+    ForEachVia([](Via* via) { via->UserPlaced = true; });
+    FollowAllCopper();
+    const std::set<std::string> before = DescribeFixedThings();
+    AutoRouteAll();
+    EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
+    EXPECT_EQ(CountOpenConnections(), 0);
+    ExpectSoundRoutes();
+    for (const Track* track : FindTracksOfRouter())  // the rounded ends of others join what a short one does
+      EXPECT_FALSE(GetCopperLength(track) > track->Width && IsNeedless(track) && !LeadsToMiddleOfPad(track))
+          << track->X1 << ' ' << track->Y1 << ' ' << track->X2 << ' ' << track->Y2;
+  }
 }
 
 // Two ways lead from one track to the next. The longer one goes, with what only belongs to it.

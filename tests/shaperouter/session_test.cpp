@@ -287,6 +287,7 @@ TEST_F(Session, SurfacePadsReachTheirPlane) {
   EXPECT_LT(plane, rest) << "the last layer is the other side";
   EXPECT_LT(rest, design.find("(plane GND (polygon Internal_Plane_1 "));
   EXPECT_NE(design.find("(plane GND (polygon Internal_Plane_1 "), design.npos);
+  EXPECT_NE(design.find("(shape (circle Internal_Plane_1 0.050))"), design.npos) << "vias lead to it";
   EXPECT_EQ(ImportSample("plane.ses"), RouteImport::Done);
   EXPECT_TRUE(IsRouted());
 

@@ -19,6 +19,7 @@
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/window_helpers.h"
+#include "edit/changed_objects.h"
 #include "exchange/dxf_export.h"
 #include "exchange/dxf_import.h"
 #include "exchange/hyperlynx_export.h"
@@ -80,7 +81,7 @@ void ImportDxf() {
     const BusyCursor busy;
     BeginUndoGroup("Import DXF");
     leftOut = ReadDxfFile(name);
-    if (!leftOut) return;
+    if (!leftOut || TakeBackStoppedWork()) return;
     ComputeBoardExtents();
     if (HasStepChanges()) MarkBoardModified();
   }

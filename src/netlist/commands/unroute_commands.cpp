@@ -10,6 +10,7 @@
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
+#include "edit/changed_objects.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "edit/picking.h"
@@ -25,6 +26,7 @@ template <typename Work>
 void Unroute(Work work) {
   const BusyCursor busy;
   work();
+  if (TakeBackStoppedWork()) return;
   if (HasStepChanges()) MarkBoardModified();
 }
 

@@ -9,7 +9,7 @@
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/messages.h"
-#include "common/progress.h"
+#include "edit/changed_objects.h"
 #include "output/gerber_import.h"
 #include "view/zoom.h"
 
@@ -28,10 +28,8 @@ void Import(void (*read)(const std::string& name)) {
   const BusyCursor busy;
   BeginUndoGroup("Import Gerber");
   read(name);
-  if (!HasStepChanges()) {
-    if (!OperationAborted) ShowStopMessage("No Film Found In " + name);
-    return;
-  }
+  if (TakeBackStoppedWork()) return;
+  if (!HasStepChanges()) return ShowStopMessage("No Film Found In " + name);
   MarkBoardModified();
   ShowWholeBoard();
 }

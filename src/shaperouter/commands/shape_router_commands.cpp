@@ -214,7 +214,7 @@ void ImportShapeBasedRoutes() {
   }
   if (result == RouteImport::Unreadable) return;
   if (result == RouteImport::OtherBoard)
-    return ShowStopMessage("These routes are for another board: this one has no " + stranger + "\r" + name);
+    return ShowStopMessage("These routes don't fit this board: it has no " + stranger + "\r" + name);
   if (result == RouteImport::CutOff) return ShowStopMessage(GetMessageText(124) + "\r" + name);
   if (result == RouteImport::NoRoutes) return ShowStopMessage("No Routes Found In " + name);
   MarkBoardModified();

@@ -1,0 +1,253 @@
+// net_wires.cpp: cuts tracks into stretches, and finds the ways that these make.
+#include "router/net_wires.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "clearance/current_net.h"
+#include "geometry/distances.h"
+#include "netlist/net_utilities.h"
+#include "router/move_costs.h"
+#include "router/router_copper.h"
+#include "router/track_lines.h"
+
+namespace kdx {
+
+// Where something meets a track.
+struct NetWires::Cut {
+  double Along;
+  WorldPoint At;
+  int Spot;
+};
+
+NetWires::NetWires(Net* net, const std::vector<Track*>& tracks, const std::vector<Via*>& vias)
+    : tracks_(tracks), vias_(vias) {
+  const CopperMeetings meetings = FindCopperMeetings(net, tracks, vias);
+  const int firstVia = static_cast<int>(tracks.size()), firstFixed = firstVia + static_cast<int>(vias.size());
+  for (int piece = firstVia; piece < meetings.Pieces; ++piece) spots_.Add();  // tracks have one for each meeting
+  fixedAtVia_.resize(vias.size());
+  std::vector<std::vector<Cut>> cuts(tracks.size());
+  const auto spotOn = [&](int piece, WorldPoint at) {
+    if (piece >= firstVia) return piece - firstVia;
+    const Track* const track = tracks[piece];
+    cuts[piece].push_back({Distance(track->X1, track->Y1, at.X, at.Y), at, spots_.Add()});
+    return cuts[piece].back().Spot;
+  };
+  for (int number = 0; number < firstVia; ++number)
+    for (const WorldPoint end : EndsOf(tracks[number])) spotOn(number, end);
+  for (const CopperMeeting& meeting : meetings.All) {
+    if (meeting.One >= firstVia && meeting.Other >= firstFixed)
+      fixedAtVia_[meeting.One - firstVia].insert(meeting.Other);
+    const int one = spotOn(meeting.One, meeting.AtOne), other = spotOn(meeting.Other, meeting.AtOther);
+    if (meeting.IsApart)
+      AddRun(meeting, one, other);
+    else
+      spots_.Join(one, other);
+  }
+  for (int number = 0; number < firstVia; ++number) CutTrack(number, std::move(cuts[number]));
+  isAnchored_.resize(spots_.Count());
+  hasVia_.resize(spots_.Count());
+  for (int piece = firstFixed; piece < meetings.Pieces; ++piece)
+    if (std::ranges::count(meetings.Adrift, piece) == 0) isAnchored_[spots_.GroupOf(piece - firstVia)] = true;
+  for (int via = 0; via < static_cast<int>(vias.size()); ++via) hasVia_[spots_.GroupOf(via)] = true;
+}
+
+// Where something lies in between, a touch must do.
+void NetWires::AddRun(const CopperMeeting& meeting, int one, int other) {
+  const Track* const track = tracks_[meeting.One];
+  const auto& [from, to] = std::pair(meeting.AtOne, meeting.AtOther);
+  SetCurrentConnection(track->Connection);
+  if (track->Width == NetTrackWidth() && IsTrackSegmentClear(from.X, from.Y, to.X, to.Y, track->Layer))
+    stretches_.push_back({{from, to}, {one, other}, track->Connection, track->Width, track->Layer});
+  else if (meeting.IsTouch)
+    spots_.Join(one, other);
+}
+
+void NetWires::CutTrack(int number, std::vector<Cut> cuts) {
+  const Track* const track = tracks_[number];
+  std::ranges::stable_sort(cuts, {}, &Cut::Along);
+  for (std::size_t i = 1; i < cuts.size(); ++i) {
+    const Cut &one = cuts[i - 1], &next = cuts[i];
+    if (IsSamePlace(one.At, next.At)) {
+      spots_.Join(one.Spot, next.Spot);
+      cuts[i].At = one.At;
+      continue;
+    }
+    stretches_.push_back(
+        {{one.At, next.At}, {one.Spot, next.Spot}, track->Connection, track->Width, track->Layer, number});
+  }
+}
+
+std::vector<std::vector<int>> NetWires::FindStretchesAtSpots() const {
+  std::vector<std::vector<int>> at(spots_.Count());
+  for (int i = 0; i < static_cast<int>(stretches_.size()); ++i)
+    if (!stretches_[i].IsGone)
+      for (const int spot : stretches_[i].Spots) at[spots_.GroupOf(spot)].push_back(i);
+  return at;
+}
+
+void NetWires::RemoveLooseEnds() {
+  std::vector<std::vector<int>> at = FindStretchesAtSpots();
+  std::vector<int> loose;
+  const auto look = [&](int spot) {
+    if (at[spot].size() == 1 && !isAnchored_[spot]) loose.push_back(spot);
+  };
+  for (int spot = 0; spot < spots_.Count(); ++spot) look(spot);
+  while (!loose.empty()) {
+    const int spot = loose.back();
+    loose.pop_back();
+    if (at[spot].empty()) continue;
+    const int last = at[spot][0];
+    stretches_[last].IsGone = true;
+    for (const int end : stretches_[last].Spots) {
+      std::erase(at[spots_.GroupOf(end)], last);
+      look(spots_.GroupOf(end));
+    }
+  }
+}
+
+// Whether a wire goes on from one to the next.
+bool NetWires::IsOneWire(const Stretch& one, const Stretch& next, int spot) const {
+  const auto here = [&](const Stretch& stretch) {
+    return stretch.Ends[spots_.GroupOf(stretch.Spots[0]) == spot ? 0 : 1];
+  };
+  return !hasVia_[spot] && one.Layer == next.Layer && one.Width == next.Width && IsSamePlace(here(one), here(next));
+}
+
+std::vector<NetWires::Chain> NetWires::FindChains(bool areWires) const {
+  const std::vector<std::vector<int>> at = FindStretchesAtSpots();
+  const auto next = [&](int spot, int from) {
+    if (isAnchored_[spot] || at[spot].size() != 2 || at[spot][0] == at[spot][1]) return -1;
+    const int other = at[spot][at[spot][0] == from];
+    return areWires && !IsOneWire(stretches_[from], stretches_[other], spot) ? -1 : other;
+  };
+  const auto farSpot = [&](int stretch, int spot) {
+    const auto [a, b] = stretches_[stretch].Spots;
+    return spots_.GroupOf(a) == spot ? spots_.GroupOf(b) : spots_.GroupOf(a);
+  };
+  std::vector<Chain> chains;
+  std::vector<bool> seen(stretches_.size());
+  for (int spot = 0; spot < spots_.Count(); ++spot)
+    for (const int first : at[spot]) {
+      if (seen[first] || next(spot, first) >= 0) continue;
+      Chain chain{{}, {spot, spot}};
+      for (int stretch = first; stretch >= 0;) {
+        seen[stretch] = true;
+        chain.Stretches.push_back(stretch);
+        const auto& [from, to] = stretches_[stretch].Ends;
+        chain.Cost += Distance(from.X, from.Y, to.X, to.Y);
+        const int end = chain.Spots[1] = farSpot(stretch, chain.Spots[1]);
+        stretch = next(end, stretch);
+        if (stretch >= 0 && hasVia_[end]) chain.Cost += trackForVia;
+      }
+      chains.push_back(std::move(chain));
+    }
+  return chains;
+}
+
+void NetWires::OpenLoops() {
+  for (;;) {
+    RemoveLooseEnds();
+    std::vector<Chain> chains = FindChains(false);
+    std::ranges::stable_sort(chains, {}, &Chain::Cost);
+    JoinedNumbers joined;
+    while (joined.Count() < spots_.Count()) joined.Add();
+    const Chain* needless = nullptr;
+    for (const Chain& chain : chains)
+      if (!joined.Join(chain.Spots[0], chain.Spots[1])) needless = &chain;
+    if (!needless) return;
+    for (const int stretch : needless->Stretches) stretches_[stretch].IsGone = true;
+  }
+}
+
+std::vector<Wire> NetWires::FindWires() const {
+  const std::vector<std::vector<int>> at = FindStretchesAtSpots();
+  std::vector<Wire> wires;
+  for (Chain& chain : FindChains(true)) {
+    const Stretch& first = stretches_[chain.Stretches[0]];
+    Wire wire{{}, first.Connection, first.Width, first.Layer, {}, std::move(chain.Stretches)};
+    int spot = chain.Spots[0];
+    for (const int number : wire.Stretches) {
+      const Stretch& stretch = stretches_[number];
+      const bool isTurned = spots_.GroupOf(stretch.Spots[0]) != spot;
+      if (wire.Points.empty()) wire.Points.push_back(stretch.Ends[isTurned]);
+      wire.Points.push_back(stretch.Ends[!isTurned]);
+      spot = spots_.GroupOf(stretch.Spots[!isTurned]);
+    }
+    for (const int end : {0, 1})
+      for (const int number : at[chain.Spots[end]]) {
+        const Stretch& other = stretches_[number];
+        const WorldPoint here = end ? wire.Points.back() : wire.Points.front();
+        if (other.Layer != wire.Layer || std::ranges::count(wire.Stretches, number) > 0) continue;
+        for (const int side : {0, 1})
+          if (IsSamePlace(other.Ends[side], here)) wire.Others[end].push_back(other.Ends[!side]);
+      }
+    wires.push_back(std::move(wire));
+  }
+  return wires;
+}
+
+void NetWires::Redraw(const Wire& wire, const std::vector<WorldPoint>& points) {
+  const auto spotAt = [&](int stretch, WorldPoint place) {
+    const Stretch& end = stretches_[stretch];
+    return end.Spots[IsSamePlace(end.Ends[0], place) ? 0 : 1];
+  };
+  int spot = spotAt(wire.Stretches.front(), wire.Points.front());
+  const int last = spotAt(wire.Stretches.back(), wire.Points.back());
+  for (const int stretch : wire.Stretches) stretches_[stretch].IsGone = true;
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    const int next = i + 1 == points.size() ? last : spots_.Add();
+    stretches_.push_back({{points[i - 1], points[i]}, {spot, next}, wire.Connection, wire.Width, wire.Layer});
+    spot = next;
+  }
+  isAnchored_.resize(spots_.Count());
+  hasVia_.resize(spots_.Count());
+}
+
+// Whether it changes the layer of something.
+bool NetWires::IsViaNeeded(int number) const {
+  const Via* const via = vias_[number];
+  std::set<int> layers;
+  for (const Stretch& stretch : stretches_)
+    for (const WorldPoint end : stretch.Ends)
+      if (!stretch.IsGone && IsSamePlace(end, {via->X, via->Y})) layers.insert(stretch.Layer);
+  return layers.size() + fixedAtVia_[number].size() > 1;
+}
+
+void NetWires::Apply() const {
+  std::vector<std::vector<std::pair<WorldPoint, WorldPoint>>> left(tracks_.size());
+  bool isWhole = true;
+  const auto add = [&](const auto& like, WorldPoint from, WorldPoint to) {
+    SetCurrentConnection(like.Connection);
+    isWhole &= AddRouterTrack(from.X, from.Y, to.X, to.Y, like.Layer, like.Width) != nullptr;
+  };
+  for (const Stretch& stretch : stretches_) {
+    if (stretch.IsGone) continue;
+    const auto [from, to] = stretch.Ends;
+    if (stretch.Track < 0)
+      add(stretch, from, to);
+    else if (auto& runs = left[stretch.Track]; !runs.empty() && runs.back().second == from)
+      runs.back().second = to;
+    else
+      runs.emplace_back(from, to);
+  }
+  for (std::size_t number = 0; number < tracks_.size(); ++number)
+    for (std::size_t i = 1; i < left[number].size(); ++i)
+      add(*tracks_[number], left[number][i].first, left[number][i].second);
+  if (!isWhole) return;  // without memory the old copper stays
+  for (int via = 0; via < static_cast<int>(vias_.size()); ++via)
+    if (!IsViaNeeded(via)) RemoveRouterCopper(vias_[via]);
+  for (std::size_t number = 0; number < tracks_.size(); ++number) {
+    Track* const track = tracks_[number];
+    if (left[number].empty()) {
+      RemoveRouterCopper(track);
+      continue;
+    }
+    const auto& [from, to] = left[number][0];
+    if (EndsOf(track)[0] != from) MoveRouterTrackEnd(track, true, from);
+    if (EndsOf(track)[1] != to) MoveRouterTrackEnd(track, false, to);
+  }
+}
+
+}  // namespace kdx
