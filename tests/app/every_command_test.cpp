@@ -161,7 +161,10 @@ TEST_F(CuriousPerson, FindsEveryDialog) {
     if (leaveTheProgram.contains(command)) continue;
     if (!IsFresh()) BeginAnew();
     SCOPED_TRACE(command);
+    const SettingsBlocks before = GetSettingsBlocks();
     Try(command);
+    constexpr int routeAll = 277;  // notes the names of its files
+    EXPECT_TRUE(!IsFresh() || GetSettingsBlocks() == before || command == routeAll) << "Cancel keeps something";
   }
   // Nothing asks with OK and Cancel, and this printer has colours. The others belong to work that takes longer than
   // here, to foreign files, to memory that runs out, and to a desktop without a program for texts.
