@@ -159,8 +159,8 @@ void ShowNoneSelectedMessage(std::string_view kind) {
 }
 
 bool AskTakeHidden(int hidden, int selected) {
-  return AskYesNoBox(LongToStr(hidden) + " of " + LongToStr(selected) +
-                         " selected objects are hidden. Go on with all of them?",
+  return AskYesNoBox("Hidden: " + LongToStr(hidden) + " of " + LongToStr(selected) +
+                         " selected objects. Go on with all of them?",
                      ButtonNo);
 }
 

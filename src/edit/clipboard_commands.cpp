@@ -11,6 +11,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/value_prompts.h"
+#include "edit/changed_objects.h"
 #include "edit/deleting.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
@@ -67,10 +68,7 @@ void Paste(std::string_view undoGroup, int layer) {
   const BusyCursor busy;
   PasteRun run(layer);
   run.PasteObjects(*place);
-  if (OperationAborted) {
-    const AbortAside whole;
-    return AbandonUndoGroup();
-  }
+  if (TakeBackStoppedWork()) return;
   run.JoinNewPins();
   PourTurnedPolygons(place->Angle);
 }
