@@ -13,6 +13,8 @@
 #include "common/slots.h"
 #include "files/commands/save_commands.h"
 #include "netlist/eco_log.h"
+#include "platform/event_loop.h"
+#include "platform/memory.h"
 #include "platform/menu.h"
 #include "view/interrupts.h"
 #include "view/location.h"
@@ -49,6 +51,7 @@ void Leave(const Seat& seat) {
     EcoLogFileClosed("");
   }
   FreeBoard(seat.board);
+  PostCall(GiveBackFreedMemory);  // once the window has gone, too
   if (!CurrentBoard) FollowActiveWindow();
 }
 

@@ -49,6 +49,7 @@ struct Board : ViewSettings {
   bool Ready = false;                       // created or loaded completely: may be painted
   bool Named = false;
   bool Modified = false, ModifiedSinceBackup = false;
+  bool Checked = true;  // the error marks are all that it needs
   bool Busy = false;  // a long operation runs
   bool AutoPlacerOpen = false;
 

@@ -41,6 +41,10 @@ void ShowReadOnlyFileMessage(std::string_view fileName);
 // --- Questions that return the button
 
 inline int AskOverwriteFile(std::string_view fileName) { return AskYesNoCancelWithPrefix(64, fileName); }
+inline int AskOverwriteChangedFile(std::string_view fileName) {
+  return AskOverwriteFile(std::string(fileName) +
+                          "\rhas been changed by another window or program since it was opened.\r");
+}
 inline int AskSaveChanges(std::string_view fileName) { return AskYesNoCancelWithPrefix(348, fileName); }
 inline int AskConvertLibrary() { return AskYesNo(54); }
 inline int AskExplodeComponent() { return AskYesNoCancel(56); }

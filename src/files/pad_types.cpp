@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 
 #include "boarddb/templates.h"
 #include "common/file_at_fault.h"
@@ -23,6 +24,7 @@ std::vector<PadType> PadTypeTable;
 int CurrentPadType = 0;
 std::string PadTypeFile;
 static std::vector<PadType> typesInFile;  // as they were read or saved last
+static std::optional<FileStamp> stampOfFile;
 
 namespace {
 
@@ -187,10 +189,13 @@ void LoadPadTypeFile(const std::string& fileName) {
     ApplyCurrentPadType();
     return true;
   });
-  if (PadTypeFile == fileName) typesInFile = PadTypeTable;
+  if (PadTypeFile != fileName) return;
+  typesInFile = PadTypeTable;
+  stampOfFile = GetFileStamp(fileName);
 }
 
 bool ArePadTypesChanged() { return !PadTypeTable.empty() && PadTypeTable != typesInFile; }
+bool IsPadTypeFileReplaced() { return FileExists(PadTypeFile) && GetFileStamp(PadTypeFile) != stampOfFile; }
 
 void MergePadType(const std::string& fileName, std::string_view name) {
   bool isFound = false, isRead = false;
@@ -233,6 +238,7 @@ bool SavePadTypeFile(const std::string& fileName) {
   if (!CloseWrittenFile(file)) return false;
   PadTypeFile = fileName;
   typesInFile = PadTypeTable;
+  stampOfFile = GetFileStamp(fileName);
   return true;
 }
 

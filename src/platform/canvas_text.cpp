@@ -55,11 +55,14 @@ QImage Trimmed(const QImage& letters) {
   return letters.copy(0, top - edge, letters.width(), bottom - top + 2 * edge);
 }
 
+// Names come again at each repaint. Whole lines, as those of a placer at work, hardly ever do.
 const DrawnText& Draw(std::string_view text, int height) {
+  constexpr std::size_t longestName = 40;
   static std::map<std::pair<int, double>, std::unordered_map<std::string, DrawnText>> drawnInHeight;
+  static DrawnText line;
   auto& drawn = drawnInHeight[{height, Canvas::PixelRatio()}];
   if (drawn.size() > 4096) drawn.clear();
-  DrawnText& known = drawn[std::string(text)];
+  DrawnText& known = text.size() > longestName ? line = {} : drawn[std::string(text)];
   if (known.letters.isNull()) {
     const QString line = QString::fromUtf8(text.data(), qsizetype(text.size()));
     QFont font = QGuiApplication::font();

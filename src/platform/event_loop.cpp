@@ -10,6 +10,7 @@
 #include <QFontDatabase>
 #include <QFontInfo>
 #include <QPalette>
+#include <QPixmapCache>
 #include <QProxyStyle>
 #include <QShortcutEvent>
 #include <QSocketNotifier>
@@ -114,6 +115,8 @@ class Style : public QProxyStyle {
 };
 
 void SetLook() {
+  // The toolkit keeps a name of every picture that it ever kept, and it does so anew for each window.
+  QPixmapCache::setCacheLimit(0);
   QApplication::setStyle(new Style);
   constexpr int smallestText = 13;  // pixels; a desktop with larger letters has them here, too
   QFont font("WenQuanYi Micro Hei");

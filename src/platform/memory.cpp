@@ -70,6 +70,8 @@ void KeepFreedMemory() {
   mallopt(M_TRIM_THRESHOLD, 64 << 20);
 }
 
+void GiveBackFreedMemory() { malloc_trim(0); }
+
 // When the system has to move memory about to make large pages, that takes longer than they save.
 void PreferLargePages(void* memory, std::size_t size) {
   constexpr std::size_t forOthers = 64 << 20;

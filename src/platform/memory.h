@@ -22,6 +22,9 @@ void RequireMemory(int64_t bytes);
 // them from the system each time would take as long as the rest of the step.
 void KeepFreedMemory();
 
+// For the end of something large, such as a board: what lies free between the pieces in use goes back to the system.
+void GiveBackFreedMemory();
+
 // For memory that will be filled soon: touched page by page, it costs several times as much.
 void PreferLargePages(void* memory, std::size_t size);
 

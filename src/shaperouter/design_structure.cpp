@@ -87,16 +87,13 @@ void DesignWriter::Write() {
 
 void DesignWriter::WriteDesignStructure() {
   const RouterSettings& router = GetRouterSettings();
-  const DesignRuleSettings& rules = GetDesignRuleSettings();
   Open("(structure");
   ComputeBoardExtents();
   SurveyLayerUse();
   WriteLayers();
   Open("(rule");
   Line("(width " + FormatDesignNumber(router.TrackWidth) + ")");
-  Line("(clearance " +
-       Numbers({std::max(rules.PadClearance, rules.ViaClearance) + std::int64_t{rules.TrackClearance}}) +
-       " (type wire_wire wire_via wire_pin wire_smd wire_area via_wire via_via via_pin via_smd via_area))");
+  WriteClearances();
   Line("(tjunction off)");
   Close();
   if (router.ViaType != noVias) WriteViaLine();
@@ -109,6 +106,24 @@ void DesignWriter::WriteDesignStructure() {
   WriteCopperKeepouts();
   WritePlanes();
   Close();
+}
+
+// As far as two kinds are kept apart here. Some programs know only one distance: that is the largest.
+void DesignWriter::WriteClearances() {
+  const DesignRuleSettings& rules = GetDesignRuleSettings();
+  const Length wire = rules.TrackClearance, via = rules.ViaClearance, pin = rules.PadClearance;
+  const Length old = std::max(wire, rules.ArcClearance);  // arcs go out as wires
+  const Length area = std::max({wire, rules.FillClearance, rules.TextClearance});
+  const std::pair<const char*, std::int64_t> pairs[] = {
+      {"wire_wire", std::int64_t{wire} + old},  {"wire_via", std::int64_t{wire} + via},
+      {"wire_pin", std::int64_t{wire} + pin},   {"wire_smd", std::int64_t{wire} + pin},
+      {"wire_area", std::int64_t{wire} + area}, {"via_wire", std::int64_t{via} + old},
+      {"via_via", std::int64_t{via} + via},     {"via_pin", std::int64_t{via} + pin},
+      {"via_smd", std::int64_t{via} + pin},     {"via_area", std::int64_t{via} + area}};
+  std::map<std::int64_t, std::string> types;
+  for (const auto& [type, distance] : pairs) types[distance] += std::string(" ") + type;
+  if (types.size() > 1) Line("(clearance " + Numbers({types.rbegin()->first}) + ")");
+  for (const auto& [distance, names] : types) Line("(clearance " + Numbers({distance}) + " (type" + names + "))");
 }
 
 void DesignWriter::WriteViaLine() {

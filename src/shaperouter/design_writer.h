@@ -29,6 +29,7 @@ class DesignWriter {
 
   static bool IsWritten(int layer);  // a signal layer
   void WriteDesignStructure();
+  void WriteClearances();
   void WriteViaLine();
   std::string BlindBuriedViaNames(Length size);
   std::string SpareVias();

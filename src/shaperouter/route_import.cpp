@@ -99,6 +99,7 @@ class RouteReader {
     while (lists.Find() && !OperationAborted) ReadRecord(lists);
     AddLoose(previousWire_);
     AddLoose(pending_);
+    if (OperationAborted) return RouteImport::Aborted;
     ForEachNet([this](Net* net) {
       TieToPlane(net);
       FinishNet(net);

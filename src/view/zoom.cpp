@@ -12,6 +12,7 @@
 #include "common/value_prompts.h"
 #include "common/value_scope.h"
 #include "platform/input.h"
+#include "platform/windows.h"
 #include "view/draw_state.h"
 #include "view/location.h"
 #include "view/rectangle_picker.h"
@@ -34,7 +35,9 @@ bool zoomingToWindow = false;
 View PresentView() { return {GetZoomScale(), GetLocationXY(), {GetViewMinX(), GetViewMinY()}}; }
 
 void Remember(const View& view) {
-  if (CurrentBoard) lastViews[CurrentBoard->Window] = view;
+  if (!CurrentBoard) return;
+  std::erase_if(lastViews, [](const auto& entry) { return !BoardWindow::Find(entry.first); });
+  lastViews[CurrentBoard->Window] = view;
 }
 
 // The board holds the scale to its limits; at a limit there is nothing more to do.

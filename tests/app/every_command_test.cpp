@@ -1,5 +1,6 @@
 // every_command_test.cpp: every command, menu entry and key leads somewhere, and every dialog opens from a command.
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -16,6 +17,10 @@
 #include "router/commands/router_dialog.h"
 #include "shaperouter/commands/shape_router_commands.h"
 #include "support/whole_program.h"
+
+#ifdef __SANITIZE_ADDRESS__
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
+#endif
 
 namespace kdx {
 namespace {
@@ -100,10 +105,16 @@ struct CuriousPerson : WholeProgram {
     if (dialog.IsOpen()) leadsOn ? dialog.Click(ButtonOk) : dialog.End(ButtonCancel);
   }
 
-  void BeginAnew() {
+  static void CloseAll() {
+    StartCommand(15);  // a placer keeps its board open
+    Settle();
     for (Board* board : OpenBoardList) board->Modified = false;
     StartCommand(108);
     Settle();
+  }
+
+  void BeginAnew() {
+    CloseAll();
     StartCommand(110);
     Settle();
     window = BoardWindow::Find(CurrentBoard->Window);
@@ -143,13 +154,17 @@ struct CuriousPerson : WholeProgram {
   }
 };
 
+const std::set<int> leaveTheProgram{109, 112, 113, 283, 301, 305};
+
 TEST_F(CuriousPerson, FindsEveryDialog) {
-  const std::set<int> leaveTheProgram{109, 112, 113, 283, 301, 305};
   for (int command = 1; command <= lastCommand; ++command) {
     if (leaveTheProgram.contains(command)) continue;
     if (!IsFresh()) BeginAnew();
     SCOPED_TRACE(command);
+    const SettingsBlocks before = GetSettingsBlocks();
     Try(command);
+    constexpr int routeAll = 277;  // notes the names of its files
+    EXPECT_TRUE(!IsFresh() || GetSettingsBlocks() == before || command == routeAll) << "Cancel keeps something";
   }
   // Nothing asks with OK and Cancel, and this printer has colours. The others belong to work that takes longer than
   // here, to foreign files, to memory that runs out, and to a desktop without a program for texts.
@@ -198,6 +213,35 @@ TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
       EXPECT_TRUE(changes(command, false)) << command << " changes what is hidden";
   for (const int command : {4, 9, 29, 30, 36, 37, 38, 41, 47, 240, 255, 261, 263, 264, 276, 530, 532})
     EXPECT_TRUE(asked.contains(command)) << command;
+}
+
+std::size_t BytesInUse() {
+#ifdef __SANITIZE_ADDRESS__
+  return __sanitizer_get_current_allocated_bytes();
+#else
+  return mallinfo2().uordblks;
+#endif
+}
+
+// The program lives for days. What a command takes for itself the first times it may keep, but not more each time.
+TEST_F(CuriousPerson, FindsNoCommandThatHoldsOnToMemory) {
+  const auto grows = [&](int command) {
+    CloseAll();
+    const std::size_t before = BytesInUse();
+    BeginAnew();
+    Try(command);
+    CloseAll();
+    return BytesInUse() > before;
+  };
+  std::set<std::string> known;
+  for (int command = 1; command <= lastCommand; ++command) {
+    const char* const name = FindCommand(command)->name;
+    if (leaveTheProgram.contains(command) || !known.insert(name).second) continue;
+    constexpr int patience = 20;
+    int runs = 0;
+    while (runs < patience && grows(command)) ++runs;
+    EXPECT_LT(runs, patience) << command << ' ' << name << " keeps some memory at each run";
+  }
 }
 
 }  // namespace

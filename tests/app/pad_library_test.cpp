@@ -55,8 +55,9 @@ TEST_F(PadLibrary, TheChosenTypeIsCurrentAfterwards) {
 }
 
 TEST_F(PadLibrary, TypesThatWereEnteredAreNotLostAtTheEnd) {
-  const auto end = [](int button) {
+  const auto end = [](int button, int overwrite = 0) {
     ScriptDialog("YES_NO_CANCEL", button);
+    if (overwrite) ScriptDialog("YES_NO_CANCEL", overwrite);
     CurrentBoard->Modified = false;
     CloseFrame();
     Settle();
@@ -64,7 +65,12 @@ TEST_F(PadLibrary, TypesThatWereEnteredAreNotLostAtTheEnd) {
   PadTypeTable.front().HoleSize = Mil(40);
   end(ButtonCancel);
   ASSERT_FALSE(OpenBoardList.empty()) << "the program goes on";
-  end(ButtonYes);
+  const std::string ofAnother = "PADTYPEFILE\nOTHER\n1 1 60 60 35\n";
+  WriteWholeFile(TestPath("a.PAD"), ofAnother);
+  end(ButtonYes, ButtonNo);
+  ASSERT_FALSE(OpenBoardList.empty());
+  EXPECT_EQ(ReadBytes(TestPath("a.PAD")), ofAnother) << "another program has saved it meanwhile";
+  end(ButtonYes, ButtonYes);
   PadTypeTable.clear();
   LoadPadTypeFile(TestPath("a.PAD"));
   EXPECT_EQ(PadTypeTable.front().HoleSize, Mil(40));

@@ -103,5 +103,18 @@ TEST_F(DesignFile, NoTwoNamesAreOneToARouter) {
   ForEachNet([](Net* net) { EXPECT_TRUE(IsConnectionRouted(FirstNetConnection(net))) << net->Name; });
 }
 
+// Two tracks, two vias, or a track and a pad: each pair has a distance of its own.
+TEST_F(DesignFile, KeepsEachPairAsFarApartAsTheBoardDoes) {
+  DesignRuleSettings& rules = GetDesignRuleSettings();
+  EXPECT_NE(Design().find("(clearance  0.010 (type wire_wire wire_via wire_pin wire_smd wire_area via_wire via_via"),
+            std::string::npos);
+  rules.TrackClearance = Mil(8);
+  rules.PadClearance = Mil(2);
+  const std::string design = Design();
+  for (const char* rule : {"(clearance  0.016)", "(clearance  0.016 (type wire_wire wire_area))",
+                           "(clearance  0.010 (type wire_pin wire_smd", "(clearance  0.013 (type wire_via via_wire"})
+    EXPECT_NE(design.find(rule), std::string::npos) << rule << design;
+}
+
 }  // namespace
 }  // namespace kdx

@@ -105,6 +105,7 @@ void Settle() {
   for (int quiet = 0; quiet < 3 || (stepsAhead > 0 && !isActing && !IsInputHeld()); ++quiet) {
     QCoreApplication::sendPostedEvents();
     QCoreApplication::processEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // else they wait for the next loop
   }
 }
 

@@ -42,6 +42,11 @@ void EditType(PadType& type) {
   if (isTaken || type.Name.empty()) type.Name = oldName;
 }
 
+// What another program has saved there since would be lost.
+bool MayReplace(const std::string& name) {
+  return name != PadTypeFile || !IsPadTypeFileReplaced() || AskOverwriteChangedFile(name) == ButtonYes;
+}
+
 class PadLibraryDialog : public TProgramDialog {
  public:
   PadLibraryDialog() : TProgramDialog("PAD_LIBRARY") {
@@ -144,7 +149,7 @@ class PadLibraryDialog : public TProgramDialog {
 
   int SaveTypes(int chosen) {
     std::string name = PadTypeFile;  // KDX.PAD from the start, which is read again the next time
-    if (!CheckPadTypesLoaded() && AskPadTypeFileToSave(name)) SavePadTypeFile(name);
+    if (!CheckPadTypesLoaded() && AskPadTypeFileToSave(name) && MayReplace(name)) SavePadTypeFile(name);
     return chosen;
   }
 
@@ -170,7 +175,7 @@ bool MayLeavePadTypes() {
   std::string name = PadTypeFile;
   const int answer = AskSaveChanges(name.empty() ? "KDX.PAD" : name);
   if (answer != ButtonYes) return answer == ButtonNo;
-  return (!name.empty() || AskPadTypeFileToSave(name)) && SavePadTypeFile(name);
+  return (!name.empty() || AskPadTypeFileToSave(name)) && MayReplace(name) && SavePadTypeFile(name);
 }
 
 }  // namespace kdx

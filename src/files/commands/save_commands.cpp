@@ -73,8 +73,7 @@ bool SaveUnderPresentName(bool withRemark) {
   if (FileExists(target) && GetFileStamp(target) != CurrentBoard->Saved.Stamp) {
     if (CurrentBoard->Saved.Stamp == FileStamp()) return SaveBoardAs();
     const bool isOwn = ExtractFileName(target) == ExtractFileName(name);
-    const char* const reason = isOwn ? "\rhas been changed by another window or program since it was opened.\r" : "";
-    const int answer = AskOverwriteFile(target + reason);
+    const int answer = isOwn ? AskOverwriteChangedFile(target) : AskOverwriteFile(target);
     if (answer == ButtonNo) return SaveBoardAs();
     if (answer != ButtonYes) return false;
   }

@@ -100,7 +100,9 @@ std::string AskFilmBaseName() {
 void ShowPhotoplotterDialog() {
   PhotoplotSettings& settings = GetPhotoplotSettings();
   const PhotoplotSettings before = settings;
-  if (TPhotoplotterDialog().Run() != ButtonCancel) {
+  if (TPhotoplotterDialog().Run() == ButtonCancel) {
+    SetGerberDecimals(before.GerberDecimals);  // the list of apertures was shown in those that were chosen
+  } else {
     if (settings.TolerancePlus <= 0) settings.TolerancePlus = smallestTolerance;
     if (settings.ToleranceMinus <= 0) settings.ToleranceMinus = smallestTolerance;
     PostCommand(runCommand);

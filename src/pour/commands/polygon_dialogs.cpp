@@ -52,8 +52,10 @@ class TPolygonSettingsDialog : public TProgramDialog {
           SetChecked(102, settings.HatchHorizontal);
         },
         [this, &settings, nets] {
-          if (const int chosen = GetChoice(NetChoice); chosen >= 0) settings.NetIndex = nets[chosen].second;
-          settings.ConnectToNet = settings.NetIndex != 0;
+          if (const int chosen = GetChoice(NetChoice); chosen >= 0 && nets[chosen].second != settings.NetIndex) {
+            settings.NetIndex = nets[chosen].second;
+            settings.ConnectToNet = settings.NetIndex != 0;
+          }
           const bool split = IsChecked(SplitPlane);
           settings.HatchVertical = IsChecked(101) && !split;
           settings.HatchHorizontal = IsChecked(102) && !split;
