@@ -2,8 +2,6 @@
 // 10,000. How long the program hears nobody meanwhile counts, too.
 #include "support/poured_board.h"
 
-#include <algorithm>
-#include <ctime>
 #include <vector>
 
 #include "boarddb/connection.h"
@@ -28,8 +26,9 @@
 #include "router/route_run.h"
 #include "support/bench_window.h"
 #include "support/hand.h"
-#include "support/measure.h"
+#include "support/waits.h"
 #include "view/location.h"
+#include "view/view_transform.h"
 #include "view/zoom.h"
 
 using namespace kdx;
@@ -38,27 +37,18 @@ namespace {
 
 Net* Ground() { return FindNetByName("GND"); }
 
-struct Figure {
-  const char* What;
-  double Limit;                     // seconds
-  double Seconds = 0, Silence = 0;  // of processor time
-};
-
-double ProcessorTime() { return double(std::clock()) / CLOCKS_PER_SEC; }
-
-// Lets the program hear the clock in place of a person, and notes how long it did not.
-double LongestSilence(FunctionRef<void()> work) {
-  double longest = 0, last = ProcessorTime();
-  const auto note = [&] {
-    const double now = ProcessorTime();
-    longest = std::max(longest, now - last);
-    last = now;
-  };
-  const int timer = StartTimer(0, note);
-  work();
-  note();
-  StopTimer(timer);
-  return longest;
+// As after a command: what follows from it, then its picture.
+void EndStep() {
+  CompleteLastStep();
+  RepaintWindows();
+}
+void UndoStep() {
+  Undo();
+  RepaintWindows();
+}
+void RedoStep() {
+  Redo();
+  RepaintWindows();
 }
 
 class Measurement {
@@ -71,16 +61,10 @@ class Measurement {
   }
   ~Measurement() { FreeBoard(board_); }
 
-  std::vector<Figure> Run();
+  Waits Run();
 
  private:
-  void Take(const char* what, double limit, FunctionRef<void()> work) {
-    Figure figure{what, limit};
-    const double start = ProcessorTime();
-    figure.Silence = LongestSilence(work);
-    figure.Seconds = ProcessorTime() - start;
-    figures_.push_back(figure);
-  }
+  void Take(const char* what, double limit, FunctionRef<void()> work) { waits_.Take(what, limit, work); }
   void TakeBack() {
     CompleteUndoGroup();
     if (HasStepChanges()) Undo();
@@ -90,12 +74,14 @@ class Measurement {
   void Trace();
   void Route();
   void Edit();
-  void MoveAll();
+  void MovePolygon();
+  void ChangeAll();
+  void TakeWhole(const char* what, FunctionRef<void()> command);
 
   BoardWindow& window_;
   Board* board_;
   Polygon* top_ = nullptr;
-  std::vector<Figure> figures_;
+  Waits waits_;
 };
 
 void Measurement::Pour() {
@@ -168,33 +154,57 @@ void Measurement::Edit() {
   Take("undo", 0.05, Undo);
 }
 
-void Measurement::MoveAll() {
+void Measurement::MovePolygon() {
   BeginUndoGroup("Move Polygon");
   Polygon* const moved = MakeGroundPlane(TopLayer);
   moved->RemoveDeadCopper = true;
   Take("move the polygon", 10, [&] {
     PourPolygon(moved, top_);
-    CompleteUndoGroup();
+    EndStep();
   });
-  Take("undo", 1, Undo);
-  BeginUndoGroup("Select All");
-  SelectAllCommand();
-  CompleteUndoGroup();
-  BeginUndoGroup("Flip");
-  Take("mirror the whole board", 2, [] {
-    FlipSelectionCommand();
-    CompleteUndoGroup();
-  });
-  Take("undo", 1, Undo);
+  Take("  undo", 1, UndoStep);
 }
 
-std::vector<Figure> Measurement::Run() {
+// With all that it leads to: the end of the step, the picture, the way back, and the way there once more.
+void Measurement::TakeWhole(const char* what, FunctionRef<void()> command) {
+  Take(what, 2, [&] {
+    command();
+    EndStep();
+  });
+  Take("  undo", 1, UndoStep);
+  Take("  redo", 1, RedoStep);
+  UndoStep();
+}
+
+// Room for a second board of this size beside the first one.
+void Measurement::ChangeAll() {
+  const WorldBox board = CurrentBoard->BoardArea;
+  const Length width = board.X2 - board.X1;
+  ZoomToArea(board.X1, board.Y1, board.X2 + width + Mil(500), board.Y2);
+  const Pixel from = WorldToScreenPoint(board.X1, board.Y1), to = WorldToScreenPoint(board.X2 + Mil(300), board.Y1);
+  const InputEvent takeUp = MouseClick(from.x, from.y), putDown = MouseClick(to.x, to.y);
+  const auto byHand = [this](std::vector<InputEvent> events, void (*command)()) {
+    return [=, this] { MillisecondsOfSteps(window_, events, command); };
+  };
+  Take("select the whole board", 1, [] {
+    SelectAllCommand();
+    EndStep();
+  });
+  TakeWhole("mirror it", FlipSelectionCommand);
+  TakeWhole("move it", byHand({takeUp, putDown}, MoveSelectionCommand));
+  Take("copy it", 1, byHand({takeUp}, CopySelectionCommand));
+  TakeWhole("paste it beside itself", byHand({putDown}, PasteCommand));
+  TakeWhole("delete it", ClearSelectionCommand);
+}
+
+Waits Measurement::Run() {
   Pour();
   Trace();
   Route();
   Edit();
-  MoveAll();
-  return std::move(figures_);
+  MovePolygon();
+  ChangeAll();
+  return std::move(waits_);
 }
 
 }  // namespace
@@ -204,14 +214,10 @@ int main(int argc, char** argv) {
   InitNetlist();
   Options->LiveClearanceCheck = true;
   const HeldInput held;
-  const std::vector<Figure> once = Measurement(*window, 16).Run(), twice = Measurement(*window, 32).Run();
-  constexpr double tooShortToCompare = 0.02, longWork = 0.5;
-  bool kept = true;
-  for (std::size_t i = 0; i < once.size(); ++i) {
-    kept &= Report(once[i].What, once[i].Seconds, "s", once[i].Limit);
-    if (twice[i].Seconds > tooShortToCompare)
-      kept &= Report("  twice the board", twice[i].Seconds / once[i].Seconds, "times", 2.3);
-    if (twice[i].Seconds > longWork) kept &= Report("  hears nobody for", twice[i].Silence, "s", 0.2);
+  Waits once, twice;
+  for (int run = 0; run < 3; ++run) {
+    once.KeepShorter(Measurement(*window, 16).Run());
+    twice.KeepShorter(Measurement(*window, 32).Run());
   }
-  return kept ? 0 : 1;
+  return Waits::Report(once, twice) ? 0 : 1;
 }

@@ -104,7 +104,7 @@ void Run(const Command& command) {
 }
 
 void EndOutermost(const Command& command, const HistoryPlace& before) {
-  Guarded(CompleteUndoGroup);
+  Guarded(CompleteLastStep);
   Guarded([&] { TakeBackBrokenStep(before); });
   Guarded(WarnOfNetsOnOnePlane);
   Guarded(WarnOfEcoLog);

@@ -14,24 +14,20 @@ namespace {
 // The first square covers the board area; the smallest have a side of a tenth of an inch.
 constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::int64_t{1} << 20;
 
+// Some boxes take long to work out.
+WorldBox BoxOfMember(PrimitiveHeader* member) {
+  const BoxPlace& place = member->OfBoxes;
+  return place.Square ? place.Square->Entries[place.Number].Box : GetPlaceBox(member);
+}
+
 WorldBox ComponentPlace(Component* component) {
   WorldBox box{component->X, component->Y, component->X, component->Y};
   for (TextString* text : {component->Designator, component->Comment})
-    if (text) box = UnionBox(box, GetPlaceBox(text));
+    if (text) box = UnionBox(box, BoxOfMember(text));
   for (const ListHead* list : component->AllLists())
     for (Record* record = list->First; record; record = record->Next)
-      box = UnionBox(box, GetPlaceBox(static_cast<PrimitiveHeader*>(record)));
+      box = UnionBox(box, BoxOfMember(static_cast<PrimitiveHeader*>(record)));
   return box;
-}
-
-// Where boxes that take long to work out are kept.
-WorldBox* KeptBox(PrimitiveHeader* primitive) {
-  switch (primitive->Kind) {
-    case RecordKind::Pad: return &static_cast<Pad*>(primitive)->Box;
-    case RecordKind::Arc: return &static_cast<Arc*>(primitive)->Box;
-    case RecordKind::Component: return &static_cast<Component*>(primitive)->Box;
-    default: return nullptr;
-  }
 }
 
 // A square along one axis. Halves of it are halved in turn, so that a square has two of each axis: what is too long for
@@ -66,23 +62,47 @@ WorldBox OwnPlace(const PrimitiveHeader* primitive) {
 }  // namespace
 
 WorldBox GetPlaceBox(PrimitiveHeader* primitive) {
-  WorldBox* kept = KeptBox(primitive);
-  if (kept && primitive->BoxKnown) return *kept;
-  const bool isComponent = primitive->Kind == RecordKind::Component;
-  const WorldBox box = isComponent ? ComponentPlace(static_cast<Component*>(primitive)) : OwnPlace(primitive);
-  if (kept) *kept = box;
-  return box;
+  return primitive->Kind == RecordKind::Component ? ComponentPlace(static_cast<Component*>(primitive))
+                                                  : OwnPlace(primitive);
 }
 
+namespace {
+
+// The last one takes its place.
+void LeaveSquare(BoxPlace& place) {
+  std::vector<BoxSquare::Entry>& entries = place.Square->Entries;
+  entries[place.Number] = entries.back();
+  entries[place.Number].Primitive->OfBoxes.Number = place.Number;
+  entries.pop_back();
+  place.Square = nullptr;
+}
+
+void Wait(PrimitiveHeader*& first, PrimitiveHeader* primitive) {
+  ChainLink<PrimitiveHeader>& link = primitive->OfBoxes.Waiting;
+  link.Next = first;
+  link.Here = &first;
+  if (first) first->OfBoxes.Waiting.Here = &link.Next;
+  first = primitive;
+}
+
+void StopWaiting(PrimitiveHeader* primitive) {
+  ChainLink<PrimitiveHeader>& link = primitive->OfBoxes.Waiting;
+  *link.Here = link.Next;
+  if (link.Next) link.Next->OfBoxes.Waiting.Here = link.Here;
+  link.Next = nullptr;
+  link.Here = nullptr;
+}
+
+}  // namespace
+
 void BoxIndex::Add(PrimitiveHeader* primitive) {
-  if (primitive->OfSquare.Here || primitive->Kind > RecordKind::Component) return;
-  primitive->BoxKnown = false;
-  JoinChain(waiting_, primitive, &PrimitiveHeader::OfSquare);
+  const BoxPlace& place = primitive->OfBoxes;
+  if (!place.Square && !place.Waiting.Here && primitive->Kind <= RecordKind::Component) Wait(waiting_, primitive);
 }
 
 void BoxIndex::Remove(PrimitiveHeader* primitive) {
-  LeaveChain(primitive, &PrimitiveHeader::OfSquare);
-  primitive->BoxKnown = false;
+  if (primitive->OfBoxes.Square) LeaveSquare(primitive->OfBoxes);
+  if (primitive->OfBoxes.Waiting.Here) StopWaiting(primitive);
 }
 
 void BoxIndex::Clear() {
@@ -91,8 +111,8 @@ void BoxIndex::Clear() {
   squares_.clear();
 }
 
-BoxIndex::Square& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox& box) {
-  Square* square = &trees_[static_cast<std::size_t>(kind)][layer];
+BoxSquare& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox& box) {
+  BoxSquare* square = &trees_[static_cast<std::size_t>(kind)][layer];
   square->Reach = UnionBox(square->Reach, box);
   if (box.X1 < 0 || box.Y1 < 0 || box.X1 >= wholeSize || box.Y1 >= wholeSize) return *square;
   for (Side x, y;;) {
@@ -112,24 +132,31 @@ BoxIndex::Square& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox
 }
 
 void BoxIndex::PlaceWaiting() {
-  while (PrimitiveHeader* primitive = waiting_) {
-    LeaveChain(primitive, &PrimitiveHeader::OfSquare);
+  while (PrimitiveHeader* const primitive = waiting_) {
     const WorldBox box = GetPlaceBox(primitive);
-    primitive->BoxKnown = true;
-    JoinChain(SquareFor(primitive->Kind, TreeLayer(primitive), box).First, primitive, &PrimitiveHeader::OfSquare);
+    BoxSquare& square = SquareFor(primitive->Kind, TreeLayer(primitive), box);
+    square.Entries.push_back({box, primitive});
+    StopWaiting(primitive);
+    primitive->OfBoxes.Square = &square;
+    primitive->OfBoxes.Number = static_cast<std::uint32_t>(square.Entries.size() - 1);
   }
 }
 
-void BoxIndex::SearchWithin(const Square& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
-  for (PrimitiveHeader* primitive = square.First; primitive; primitive = primitive->OfSquare.Next)
-    if (BoxesOverlap(GetPlaceBox(primitive), box)) found(primitive);
-  for (const Square* part : square.Parts)
-    if (part) SearchSquare(*part, box, found);
+void BoxIndex::SearchSquare(const BoxSquare& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
+  for (const BoxSquare* here = &square; here;) {
+    for (const BoxSquare::Entry& entry : here->Entries)
+      if (BoxesOverlap(entry.Box, box)) found(entry.Primitive);
+    const BoxSquare* next = nullptr;
+    for (const BoxSquare* part : here->Parts) {
+      if (!part || !BoxesOverlap(part->Reach, box)) continue;
+      if (next) SearchSquare(*next, box, found);
+      next = part;
+    }
+    here = next;
+  }
 }
 
 void ForgetBox(PrimitiveHeader* primitive) {
-  primitive->BoxKnown = false;
-  if (!primitive->OfSquare.Here) return;
   BoxIndex::Remove(primitive);
   PoolsOf(primitive).Boxes.Add(primitive);
 }

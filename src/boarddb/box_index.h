@@ -4,6 +4,7 @@
 
 #include <array>
 #include <deque>
+#include <vector>
 
 #include "boarddb/chains.h"
 #include "common/function_ref.h"
@@ -11,41 +12,53 @@
 
 namespace kdx {
 
+// A part of the board area with what stands in it. The boxes are kept beside each other: a search reads no record that
+// lies elsewhere.
+struct BoxSquare {
+  struct Entry {
+    WorldBox Box;
+    PrimitiveHeader* Primitive;
+  };
+  std::vector<Entry> Entries;
+  // Of all boxes that were ever in it or its parts.
+  WorldBox Reach{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+  std::array<BoxSquare*, 4> Parts{};
+};
+
 // A tree of squares for each kind and layer. A primitive stands in the smallest square that is as large as its box and
 // holds the lower left corner of it. What was linked or changed waits in a chain for the next search.
 class BoxIndex {
  public:
-  void Add(PrimitiveHeader* primitive);
+  void Add(PrimitiveHeader* primitive);  // takes no memory
   static void Remove(PrimitiveHeader* primitive);
   void Clear();
 
-  // All primitives of a kind whose boxes meet `box`, in no order. Vias and components have no layers here.
+  // All primitives of a kind whose boxes meet `box`, in no order. Vias and components have no layers here. `found`
+  // changes nothing on the board.
   void Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
     if (waiting_) PlaceWaiting();
-    SearchSquare(trees_[static_cast<std::size_t>(kind)][layer], box, found);
+    const BoxSquare& all = trees_[static_cast<std::size_t>(kind)][layer];
+    if (BoxesOverlap(all.Reach, box)) SearchSquare(all, box, found);
+  }
+
+  // Whether `box` holds all of them.
+  bool AreWithin(const WorldBox& box, RecordKind kind, int layer) {
+    if (waiting_) PlaceWaiting();
+    const WorldBox& all = trees_[static_cast<std::size_t>(kind)][layer].Reach;
+    return all.X1 >= box.X1 && all.Y1 >= box.Y1 && all.X2 <= box.X2 && all.Y2 <= box.Y2;
   }
 
  private:
-  struct Square {
-    PrimitiveHeader* First = nullptr;
-    // Of all boxes that were ever in it or its parts.
-    WorldBox Reach{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
-    std::array<Square*, 4> Parts{};
-  };
-
   void PlaceWaiting();
-  Square& SquareFor(RecordKind kind, int layer, const WorldBox& box);
-  static void SearchSquare(const Square& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
-    if (BoxesOverlap(square.Reach, box)) SearchWithin(square, box, found);
-  }
-  static void SearchWithin(const Square& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found);
+  BoxSquare& SquareFor(RecordKind kind, int layer, const WorldBox& box);
+  static void SearchSquare(const BoxSquare& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found);
 
   PrimitiveHeader* waiting_ = nullptr;
-  std::array<std::array<Square, layerCount + 1>, 7> trees_;  // by kind, Pad to Component
-  std::deque<Square> squares_;
+  std::array<std::array<BoxSquare, layerCount + 1>, 7> trees_;  // by kind, Pad to Component
+  std::deque<BoxSquare> squares_;
 };
 
-// The box by which a primitive is found: for a component that of all its parts.
+// The box by which a primitive is to be found, as it is now: for a component that of all its parts.
 WorldBox GetPlaceBox(PrimitiveHeader* primitive);
 
 }  // namespace kdx

@@ -78,7 +78,7 @@ template <>
 struct FieldsOf<PrimitiveHeader> : FieldRoles {
   using P = PrimitiveHeader;
   using List = FieldList<Value<&P::Unlocked>, Value<&P::Status>, Side<&P::Layer>, Own<&P::LayerMarks>, Own<&P::Tag>,
-                         Link<&P::Net>, Link<&P::Owner>, Own<&P::OfNet>, Own<&P::OfSquare>>;
+                         Link<&P::Net>, Link<&P::Owner>, Own<&P::OfNet>, Own<&P::OfBoxes>>;
 };
 
 template <>
@@ -103,7 +103,7 @@ template <>
 struct FieldsOf<Arc> : FieldRoles {
   using List = FieldList<X<&Arc::X>, Y<&Arc::Y>, Size<&Arc::Radius, 10, maxArcRadius>, Size<&Arc::Width, 10>,
                          Angle<&Arc::StartAngle>, Angle<&Arc::EndAngle>, OutlineX<&Arc::StartX>, OutlineY<&Arc::StartY>,
-                         OutlineX<&Arc::EndX>, OutlineY<&Arc::EndY>, Link<&Arc::Polygon>, Own<&Arc::Box>>;
+                         OutlineX<&Arc::EndX>, OutlineY<&Arc::EndY>, Link<&Arc::Polygon>>;
 };
 
 template <>
@@ -119,8 +119,8 @@ struct FieldsOf<Pad> : FieldRoles {
                 Side<&Pad::TopShape>, Value<&Pad::MidShape>, Side<&Pad::BottomShape>, Value<&Pad::PlaneConnection>,
                 Value<&Pad::ReliefEntries>, Angle<&Pad::Rotation>, Expansion<&Pad::SolderMaskExpansion>,
                 Expansion<&Pad::PasteMaskExpansion>, Size<&Pad::ReliefConductorWidth, 0, Mil(999)>,
-                Size<&Pad::ReliefAirGap, 0, Mil(999)>, Expansion<&Pad::PlaneClearance>, Own<&Pad::Box>,
-                Value<&Pad::Name>, Link<&Pad::ProxyNode>, Own<&Pad::Nodes>>;
+                Size<&Pad::ReliefAirGap, 0, Mil(999)>, Expansion<&Pad::PlaneClearance>, Value<&Pad::Name>,
+                Link<&Pad::ProxyNode>, Own<&Pad::Nodes>>;
 };
 
 template <>
@@ -138,7 +138,7 @@ struct FieldsOf<Component> : FieldRoles {
                          Value<&P::ShowComment>, Value<&P::PrimitivesLocked>, X<&P::X>, Y<&P::Y>, OutlineX<&P::BoxX1>,
                          OutlineY<&P::BoxY1>, OutlineX<&P::BoxX2>, OutlineY<&P::BoxY2>, Angle<&P::Rotation>,
                          Own<&P::PlacerGroup>, Own<&P::PlacerAttached>, Own<&P::PlacerCluster>, Own<&P::PlacerMark>,
-                         Own<&P::Nodes>, Own<&P::Box>>;
+                         Own<&P::Nodes>>;
 };
 
 template <>

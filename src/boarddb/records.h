@@ -23,6 +23,7 @@ struct Net;
 struct NetNode;
 struct Pad;
 struct Polygon;
+struct PrimitiveHeader;
 struct Record;
 struct TextString;
 struct Track;
@@ -68,6 +69,20 @@ struct ChainLink {
   ChainLink& operator=(const ChainLink&) { return *this; }
 };
 
+struct BoxSquare;
+
+// Where a primitive stands in the box index: in a square, by its present shape, or in the chain of those that wait for
+// their squares. Never copied.
+struct BoxPlace {
+  BoxSquare* Square = nullptr;
+  std::uint32_t Number = 0;  // there
+  ChainLink<PrimitiveHeader> Waiting{};
+
+  BoxPlace() = default;
+  BoxPlace(const BoxPlace&) {}
+  BoxPlace& operator=(const BoxPlace&) { return *this; }
+};
+
 template <typename T>
 struct ChainHead {
   T* First = nullptr;
@@ -87,7 +102,6 @@ struct Record {
   std::uint32_t Serial = 0;   // smaller for records farther down in the list; 0 before the first one
   const RecordKind Kind;
   bool FreeWanted = false;  // to be freed when the last keeper lets go
-  bool BoxKnown = false;    // a primitive: stands in the box index by its present shape
 
   explicit Record(RecordKind kind) : Kind(kind) {}
   Record(const Record& other) : Kind(other.Kind) {}
@@ -103,7 +117,8 @@ struct PrimitiveHeader : Record {
   std::int16_t Tag = 0;          // scratch number of the clearance and pour code
   kdx::Net* Net = nullptr;
   Component* Owner = nullptr;  // the component whose own lists hold the primitive; null on the board itself
-  ChainLink<PrimitiveHeader> OfNet{}, OfSquare{};
+  ChainLink<PrimitiveHeader> OfNet{};
+  BoxPlace OfBoxes{};
 };
 
 // Copper that can be routed for a connection.
@@ -148,7 +163,6 @@ struct Arc : OfKind<RoutedPrimitive, RecordKind::Arc> {
   Real StartAngle = 0, EndAngle = 0;                  // [0, 360]; a full circle is 0 to 360
   Length StartX = 0, StartY = 0, EndX = 0, EndY = 0;  // follow from the others: NormalizeArcAngles
   kdx::Polygon* Polygon = nullptr;
-  WorldBox Box;  // that it is found by, while BoxKnown
 };
 
 struct Fill : OfKind<PrimitiveHeader, RecordKind::Fill> {
@@ -171,7 +185,6 @@ struct Pad : OfKind<PrimitiveHeader, RecordKind::Pad> {
   Length ReliefConductorWidth = Mil(10);
   Length ReliefAirGap = Mil(10);
   Length PlaneClearance = Mil(10);
-  WorldBox Box;                  // that it is found by, while BoxKnown
   std::string Name;              // 4 characters
   NetNode* ProxyNode = nullptr;  // of a proxy pad: the node that it stands for
   ChainHead<NetNode> Nodes;      // the nodes on this pad
@@ -213,7 +226,6 @@ struct Component : OfKind<PrimitiveHeader, RecordKind::Component>, ComponentList
   std::int16_t PlacerCluster = 0;
   std::uint16_t PlacerMark = 0;
   ChainHead<NetNode> Nodes;  // the nodes that name this component
-  WorldBox Box;              // of all its parts, while BoxKnown
 };
 
 inline constexpr int maxVertices = 501;
@@ -343,8 +355,8 @@ void SetField(R* record, V C::*field, U value) {
 // To be called when a linked primitive was changed in shape or layer other than by its setters.
 void ForgetBox(PrimitiveHeader* primitive);
 inline void ShapeChanged(PrimitiveHeader* primitive) {
-  if (primitive->BoxKnown) ForgetBox(primitive);
-  if (primitive->Owner && primitive->Owner->BoxKnown) ForgetBox(primitive->Owner);
+  if (primitive->OfBoxes.Square) ForgetBox(primitive);
+  if (primitive->Owner && primitive->Owner->OfBoxes.Square) ForgetBox(primitive->Owner);
 }
 
 template <typename R, typename C, typename V, typename U>

@@ -175,14 +175,21 @@ Record* Start(RegionIterator& it, RecordKind kind) {
 
 // Board-level records that reach the box widened by one bucket.
 template <typename T>
-void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const WorldBox& box) {
+void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const WorldBox& box,
+                   FunctionRef<void(Procedure<T>)> walkAll) {
   if (!CurrentBoard) return;
   FoundRecords near;
-  CurrentBoard->Pools.Boxes.Search(kind, layer, GrowBox(NormaliseBox(box), bucketSize),
-                                   [&](PrimitiveHeader* primitive) {
-                                     if (!primitive->Owner) near.Add(primitive);
-                                   });
-  near.Sort(PlaceInLists);
+  BoxIndex& boxes = CurrentBoard->Pools.Boxes;
+  const WorldBox wider = GrowBox(NormaliseBox(box), bucketSize);
+  const auto add = [&](PrimitiveHeader* primitive) {
+    if (!primitive->Owner) near.Add(primitive);
+  };
+  if (boxes.AreWithin(wider, kind, layer)) {
+    walkAll(add);  // in their order
+  } else {
+    boxes.Search(kind, layer, wider, add);
+    near.Sort(PlaceInLists);
+  }
   while (PrimitiveHeader* primitive = near.Take()) procedure(static_cast<T*>(primitive));
 }
 
@@ -217,25 +224,35 @@ constexpr Steps<Component> componentSteps{&StartRegionComponents, &NextRegionCom
 }  // namespace
 
 void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
-  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Track, layer, {x1, y1, x2, y2});
+  if (IsBoardLayer(layer))
+    WalkBoardNear<Track>(procedure, RecordKind::Track, layer, {x1, y1, x2, y2},
+                         [=](auto add) { ForEachTrackOnLayer(add, layer); });
 }
 
 void ForEachPadInRect(Procedure<Pad> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
-  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Pad, layer, {x1, y1, x2, y2});
+  if (IsBoardLayer(layer))
+    WalkBoardNear<Pad>(procedure, RecordKind::Pad, layer, {x1, y1, x2, y2},
+                       [=](auto add) { ForEachPadOnLayer(add, layer); });
 }
 void ForEachFillInRect(Procedure<Fill> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
-  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Fill, layer, {x1, y1, x2, y2});
+  if (IsBoardLayer(layer))
+    WalkBoardNear<Fill>(procedure, RecordKind::Fill, layer, {x1, y1, x2, y2},
+                        [=](auto add) { ForEachFillOnLayer(add, layer); });
 }
 void ForEachArcInRect(Procedure<Arc> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
-  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::Arc, layer, {x1, y1, x2, y2});
+  if (IsBoardLayer(layer))
+    WalkBoardNear<Arc>(procedure, RecordKind::Arc, layer, {x1, y1, x2, y2},
+                       [=](auto add) { ForEachArcOnLayer(add, layer); });
 }
 void ForEachStringInRect(Procedure<TextString> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
-  if (IsBoardLayer(layer)) WalkBoardNear(procedure, RecordKind::String, layer, {x1, y1, x2, y2});
+  if (IsBoardLayer(layer))
+    WalkBoardNear<TextString>(procedure, RecordKind::String, layer, {x1, y1, x2, y2},
+                              [=](auto add) { ForEachStringOnLayer(add, layer); });
 }
 
 void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length, Length x2, Length, int) {
   constexpr Length lowest = std::numeric_limits<Length>::min(), highest = std::numeric_limits<Length>::max();
-  WalkBoardNear(procedure, RecordKind::Via, 0, {x1, lowest, x2, highest});
+  WalkBoardNear<Via>(procedure, RecordKind::Via, 0, {x1, lowest, x2, highest}, [](auto add) { ForEachVia(add); });
 }
 
 void InitRegionIterator(RegionIterator& it, int layer) {

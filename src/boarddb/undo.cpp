@@ -112,13 +112,29 @@ void KeepUndoneSteps() {
   Push(&Board::UndoGroups, begun);
 }
 
-void CompleteUndoGroup() {
+namespace {
+
+// False when the user stopped it.
+bool FollowOpenGroup(bool mayBeStopped) {
   const UndoGroup* const group = GetUndoGroups();
-  if (!group || !group->Open || !boardSlots.FollowStep) return;
+  if (!group || !group->Open || !boardSlots.FollowStep) return true;
   UndoChanges& changes = *group->Changes;
-  if (changes.Followed == changes.Records.size()) return;
+  if (changes.Followed == changes.Records.size()) return true;
+  const FollowUpWork work(mayBeStopped);
   boardSlots.FollowStep(StepChanges(changes, changes.Followed));
   changes.Followed = changes.Records.size();
+  return !OperationAborted || HasRunOutOfMemory();
+}
+
+}  // namespace
+
+void CompleteUndoGroup() {
+  FollowOpenGroup(false);
+  if (HasRunOutOfMemory()) OperationAborted = true;
+}
+
+void CompleteLastStep() {
+  if (!FollowOpenGroup(true)) AbandonUndoGroup();
 }
 
 bool HasStepChanges() {

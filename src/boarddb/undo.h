@@ -59,6 +59,8 @@ void BeginUndoGroup(std::string_view name);
 // each command and whenever one asks for the next point or object; a command itself calls it only to rely on the
 // result.
 void CompleteUndoGroup();
+// For the last step of a command. Where it takes long, the user can stop it: the whole step is taken back then.
+void CompleteLastStep();
 
 // Whether the running command has recorded anything that is to be saved, which a selection is not: a dialog that is
 // left with OK may have changed nothing.

@@ -63,6 +63,13 @@ class Replay {
   WorldBox area_ = noBox;                // to be drawn
 };
 
+// Has the memory of a record brought near, for the time when it is needed.
+void FetchRecord(const Record* record) {
+  constexpr std::size_t line = 64;
+  for (std::size_t at = 0; at < sizeof(Track); at += line)
+    __builtin_prefetch(reinterpret_cast<const char*>(record) + at, 1);
+}
+
 // False when there was no memory for the work.
 template <typename Work>
 bool Try(Work work) {
@@ -87,7 +94,10 @@ bool Replay::Run() {
   {
     const BusyCursor busy;
     const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
+    constexpr std::ptrdiff_t ahead = 16;  // they lie all over the memory
     const auto step = [&](UndoRecord& record) {
+      const std::ptrdiff_t next = &record - records.data() + (takeBack_ ? -ahead : ahead);
+      if (next >= 0 && next < std::ssize(records)) FetchRecord(records[next].Primitive);
       isComplete &= Try([&] {
         StepProgress();
         Cover(record.Primitive);

@@ -34,7 +34,9 @@ struct Progress {
 } progress;
 std::vector<Progress> outer;  // phases that the present one stands in
 
-constexpr int pumpInterval = 40;  // milliseconds
+constexpr int pumpInterval = 40, firstMoment = 80;  // milliseconds
+std::int64_t nextPump = 0;
+FollowUpWork* followUp = nullptr;
 
 bool memoryRanOut = false;
 
@@ -109,13 +111,23 @@ void StepProgress() {
   RepaintStatusBar();
 }
 
+FollowUpWork::FollowUpWork(bool mayBeStopped)
+    : MayBeStopped(mayBeStopped), work_(Options->WorkInProgress, true), present_(followUp, this) {
+  nextPump = SteadyMilliseconds() + firstMoment;
+}
+
+FollowUpWork::~FollowUpWork() { nextPump = 0; }
+
 void PumpMessages() {
-  static std::int64_t nextPump = 0;
   if (OperationAborted || SteadyMilliseconds() < nextPump) return;
-  const std::size_t before = progress.active ? progress.inputBefore : WaitingInput().size();
+  std::size_t before = progress.active ? progress.inputBefore : WaitingInput().size();
   PollInput();
-  const bool escape = TakeEscape(before), close = TakeWishToClose();
-  if (escape || close) ConfirmAbort() ? void(OperationAborted = true) : ForgetWishToClose();
+  if (followUp && !std::exchange(followUp->HasHeard, true)) followUp->InputBefore = WaitingInput().size();
+  if (followUp) before = std::max(before, followUp->InputBefore);
+  if (!followUp || followUp->MayBeStopped) {
+    const bool escape = TakeEscape(before), close = TakeWishToClose();
+    if (escape || close) ConfirmAbort() ? void(OperationAborted = true) : ForgetWishToClose();
+  }
   nextPump = SteadyMilliseconds() + pumpInterval;
 }
 

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "common/value_scope.h"
+#include "platform/input.h"
 
 namespace kdx {
 
@@ -38,6 +39,27 @@ void EndProgress();
 void SetProgressTotal(int total);  // steps that make 100 percent, of the phase that runs
 void SetProgressCaption(std::string_view caption);
 void StepProgress();
+
+// What follows from a command by itself. It also runs when that was stopped, with the abort flag clear. Whoever types
+// in its first moment means what comes next; later on Escape stops it if it `MayBeStopped`, and else waits like the
+// rest.
+class FollowUpWork {
+ public:
+  explicit FollowUpWork(bool mayBeStopped);
+  ~FollowUpWork();
+  FollowUpWork(const FollowUpWork&) = delete;
+  FollowUpWork& operator=(const FollowUpWork&) = delete;
+
+  const bool MayBeStopped;
+  bool HasHeard = false;        // whoever came in the first moment
+  std::size_t InputBefore = 0;  // that has come until then
+
+ private:
+  const HeldInput held_;
+  const AbortAside aside_;
+  const ValueScope<bool> work_;
+  const ValueScope<FollowUpWork*> present_;
+};
 
 // Lets events in, at most every 40 ms: windows repaint, those that the running work opened get their clicks, and
 // Escape, or closing a window, asks whether to stop. What was typed before the phase began, or outside one before the

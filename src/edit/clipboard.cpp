@@ -25,6 +25,7 @@
 #include "common/kept_names.h"
 #include "common/names.h"
 #include "common/options.h"
+#include "common/progress.h"
 #include "common/strings.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
@@ -328,9 +329,16 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
   const Primitives pasted = Duplicate(clipboard->Copies);
   if (layer_ > 0) MoveAllToLayer(pasted, layer_);
   ChangedArea changed;
+  // An array is stopped between two items.
+  const ProgressPhase phase("Paste", static_cast<int>(pasted.size()), arrayIndex > 0);
   // Each goes to the head of its list: from the last on, they keep their order.
   for (auto next = pasted.rbegin(); next != pasted.rend(); ++next) {
     PrimitiveHeader* const copy = *next;
+    StepProgress();
+    if (OperationAborted && arrayIndex == 0 && copy->Kind != RecordKind::Polygon) {  // copper may name that
+      FreeRecord(copy);
+      continue;
+    }
     ForEachWithMembers(copy, [this](PrimitiveHeader* part) { PutOnNet(part); });
     SetPasteTransform(clipboard->Reference, place);  // a component that is shifted leaves another one
     TransformRecord(copy);

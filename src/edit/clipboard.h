@@ -41,7 +41,7 @@ class PasteRun {
   explicit PasteRun(int layer = 0);
 
   // Adds new copies to the board, recorded and selected. In an array the items count from 1, and designators and pad
-  // names count on; 0 is no array. Nothing is added without memory.
+  // names count on; 0 is no array. Nothing is added without memory. What the user has stopped is to be taken back.
   void PasteObjects(const PastePlace& place, int arrayIndex = 0);
 
   // Once, at the end: joins the pins of all new components with the others of the nets that they are on.

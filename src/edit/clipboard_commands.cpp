@@ -67,6 +67,10 @@ void Paste(std::string_view undoGroup, int layer) {
   const BusyCursor busy;
   PasteRun run(layer);
   run.PasteObjects(*place);
+  if (OperationAborted) {
+    const AbortAside whole;
+    return AbandonUndoGroup();
+  }
   run.JoinNewPins();
   PourTurnedPolygons(place->Angle);
 }

@@ -21,22 +21,27 @@ void ForEachBoxPair(std::span<const WorldBox> boxes, FunctionRef<void(int, int)>
   // Each box stands in all rows that it reaches, which are few for most.
   const double rowHeight = std::max((double(top) - bottom) / std::sqrt(count), heights / count) + 1;
   const auto rowAt = [&](Length y) { return static_cast<std::size_t>((double(y) - bottom) / rowHeight); };
-  std::vector<std::vector<int>> rows(rowAt(top) + 1);
+  struct Entry {
+    WorldBox Box;  // beside its neighbours: there is no time to look for it elsewhere
+    int Number;
+  };
+  std::vector<std::vector<Entry>> rows(rowAt(top) + 1);
   for (std::size_t i = 0; i < boxes.size(); ++i)
-    for (std::size_t row = rowAt(boxes[i].Y1); row <= rowAt(boxes[i].Y2); ++row)
-      rows[row].push_back(static_cast<int>(i));
+    for (std::size_t row = rowAt(boxes[i].Y1), last = rowAt(boxes[i].Y2); row <= last; ++row)
+      rows[row].push_back({boxes[i], static_cast<int>(i)});
 
   for (std::size_t row = 0; row < rows.size(); ++row) {
-    std::vector<int>& here = rows[row];
-    std::ranges::sort(here, {}, [&](int box) { return boxes[box].X1; });
+    std::vector<Entry>& here = rows[row];
+    std::ranges::sort(here, {}, [](const Entry& entry) { return entry.Box.X1; });
     for (std::size_t i = 0; i < here.size(); ++i) {
-      const WorldBox& a = boxes[here[i]];
-      for (std::size_t k = i + 1; k < here.size() && boxes[here[k]].X1 <= a.X2; ++k) {
-        const WorldBox& b = boxes[here[k]];
+      const WorldBox a = here[i].Box;
+      for (std::size_t k = i + 1; k < here.size() && here[k].Box.X1 <= a.X2; ++k) {
+        const WorldBox& b = here[k].Box;
         const bool meet = b.Y1 <= a.Y2 && a.Y1 <= b.Y2;
-        if (meet && rowAt(std::max(a.Y1, b.Y1)) == row) found(here[i], here[k]);
+        if (meet && rowAt(std::max(a.Y1, b.Y1)) == row) found(here[i].Number, here[k].Number);
       }
     }
+    here = {};
   }
 }
 

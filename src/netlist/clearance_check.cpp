@@ -144,10 +144,11 @@ class ChangeCheck {
   void AddMarkedAround(const PrimitiveHeader* primitive);
   void AddFaults(const StepChanges& step, const std::set<Net*>& changed);
 
-  void Run(bool partsHaveChanged = false) {
-    const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), true);
+  void Run(bool mayBeStopped, bool partsHaveChanged) {
+    const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), !mayBeStopped);
     if (partsHaveChanged) ClearMarksOfPartsWithRoom(test_);
     for (PrimitiveHeader* primitive : toTest_) {
+      if (mayBeStopped && OperationAborted) return;
       test_.Test(primitive);
       if (test_.Changed.contains(primitive)) ClearFlag(primitive, KeptErrorFlag);
     }
@@ -252,16 +253,17 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
     if (!step.Copper.empty() || !step.Planes.empty()) NoteBoardChecked(false);
     return;
   }
-  const AbortAside whole;
   ChangeCheck check;
   for (const ChangedCopper& changed : step.Copper) {
+    PumpMessages();
+    if (OperationAborted) return;
     if (changed.Before()) check.AddMarkedAround(changed.Before());
     check.AddMarkedAround(changed.Primitive);
     if (IsOnBoard(changed.Primitive)) check.AddChanged(changed.Primitive);
   }
   check.AddFaults(step, nets);
   const auto isOfComponent = [](const ChangedCopper& changed) { return changed.Primitive->Owner != nullptr; };
-  check.Run(std::ranges::any_of(step.Copper, isOfComponent));
+  check.Run(true, std::ranges::any_of(step.Copper, isOfComponent));
 }
 
 void CheckReplayedStep(UndoGroup* replayed) {
@@ -283,7 +285,7 @@ void CheckClearance(PrimitiveHeader* primitive) {
   ChangeCheck check;
   check.AddMarkedAround(primitive);
   if (IsOnBoard(primitive)) check.Add(primitive);
-  check.Run();
+  check.Run(false, false);
 }
 
 void CheckAllClearances(bool mayBeStopped) {

@@ -19,6 +19,7 @@
 #include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
 #include "common/function_ref.h"
+#include "common/progress.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
 #include "netlist/plane_connections.h"
@@ -93,7 +94,10 @@ void NetLook::AtChanges(const NetChanges& changes) {
       joined_.SetApart(pad);
     }
   }
-  for (PrimitiveHeader* record : now) AddPieces(record, touched);
+  CopperPieces present;
+  for (PrimitiveHeader* record : now) AddPieces(record, present);
+  for (const CopperPiece& piece : present) copper_.LookAroundFirst(piece);
+  touched.insert(touched.end(), present.begin(), present.end());
 
   // Whatever is joined otherwise now is in whole parts, but for one part at most, which has the rest of the pads.
   copper_.Separate(touched);
@@ -302,14 +306,20 @@ std::set<Net*> FollowStep(const StepChanges& step) {
   std::map<Net*, NetChanges> changes;
   for (Net* net : changedNets) changes[net].Everything = true;
   NetsAround around;
-  for (const ChangedCopper& changed : step.Copper)
+  const ProgressPhase phase("Following Copper", static_cast<int>(step.Copper.size()));
+  for (const ChangedCopper& changed : step.Copper) {
+    StepProgress();
+    if (OperationAborted) return changedNets;
     around.ForEachNetOf(changed, [&](Net* net) {
       std::vector<const ChangedCopper*>& copper = changes[net].Copper;
       if (copper.empty() || copper.back() != &changed) copper.push_back(&changed);
     });
+  }
   for (const auto& changed : step.Connections) changes[GetConnectionNet(changed.first)].Connections.insert(changed);
 
   for (const auto& [net, changed] : changes) {
+    PumpMessages();
+    if (OperationAborted) return changedNets;
     changedNets.insert(net);
     if (!IsLinked(net) || !net->Connections) continue;
     if (changed.Everything || !net->RoutesKnown || changed.Copper.size() > many)

@@ -2,6 +2,7 @@
 #include "netlist/joined_copper.h"
 
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <set>
 #include <utility>
@@ -162,6 +163,11 @@ void JoinedCopper::ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece
   }
 }
 
+void JoinedCopper::LookAroundFirst(CopperPiece piece) {
+  const int part = PartOf(piece);
+  if (parts_[part].Size == 1 && !IsWhole(part)) LookAround(part);
+}
+
 void JoinedCopper::LookAround(int part) {
   constexpr int many = 300;
   if (++looks_ == many) return LookAroundAll();
@@ -177,8 +183,13 @@ void JoinedCopper::LookAroundAll() {
   };
   ForEachPrimitiveOfNet(net_, add);
   ForEachPrimitiveWithoutNet(add);
-  std::vector<int> parts;
-  for (const CopperPiece& piece : pieces) parts.push_back(PartOf(piece));
+  // Joined by numbers that lie close together, and only at the end as parts.
+  std::vector<int> joined(pieces.size());
+  std::iota(joined.begin(), joined.end(), 0);
+  const auto firstOf = [&](int piece) {
+    while (joined[piece] != piece) piece = joined[piece] = joined[joined[piece]];
+    return piece;
+  };
   // Each layer for itself: the lines of pours on both sides cross everywhere.
   std::set<int> layers;
   for (const CopperPiece& piece : pieces) layers.insert(LayerOfPiece(piece));
@@ -194,9 +205,14 @@ void JoinedCopper::LookAroundAll() {
       numbers.push_back(number);
     }
     ForEachBoxPair(boxes, [&](int a, int b) {
-      const int partA = RootOf(parts[numbers[a]]), partB = RootOf(parts[numbers[b]]);
-      if (partA != partB && DoTouch(pieces[numbers[a]], pieces[numbers[b]])) Join(partA, partB);
+      const int firstA = firstOf(numbers[a]), firstB = firstOf(numbers[b]);
+      if (firstA != firstB && DoTouch(pieces[numbers[a]], pieces[numbers[b]]))
+        joined[std::max(firstA, firstB)] = std::min(firstA, firstB);
     });
+  }
+  for (int piece = 0; piece < int(pieces.size()); ++piece) {
+    const int part = PartOf(pieces[piece]);
+    Join(PartOf(pieces[firstOf(piece)]), part);
   }
   for (const CopperPiece& piece : pieces)
     if (piece.Record->Kind == RecordKind::Pad)

@@ -50,6 +50,8 @@ class JoinedCopper {
   // A part is known by a number until more is found to belong to it.
   int PartOf(CopperPiece piece);
   bool IsWhole(int part) const { return parts_[part].FirstOpen == none; }
+  // What it touches belongs to its part at once. For pieces that hold many others together.
+  void LookAroundFirst(CopperPiece piece);
   // Looks around until all parts that these belong to are whole but one at most, and no further.
   void Separate(const CopperPieces& pieces);
   // Those that are part of the netlist.
