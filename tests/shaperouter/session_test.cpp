@@ -224,6 +224,19 @@ TEST_F(Session, LocksThatComeBackInOnePieceAreNotDoubled) {
   EXPECT_EQ(import("2100"), 3) << "more than they are";
 }
 
+// Some routers say nothing of what they were to leave alone.
+TEST_F(Session, ProtectedRoutesStay) {
+  Join("A");
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), net);
+  CompleteUndoGroup();
+  for (const bool isProtected : {true, false}) {
+    GetShapeRouterSettings().ProtectPreRoutes = isProtected;
+    EXPECT_EQ(Design().find("(type protect)") != std::string::npos, isProtected);
+    Import("(session a (network_out (net A)))");
+    EXPECT_EQ(IsRouted(), isProtected);
+  }
+}
+
 TEST_F(Session, OnlyCopperThatJoinsNothingIsUnmatched) {
   Join("GND");
   const auto routes = [](const std::string& path) {
