@@ -139,14 +139,10 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
   SortBySize(order);
   std::vector<bool> hadPlace;
   for (int i : order) hadPlace.push_back(std::exchange(units[i].HasPlace, false));
-  const auto add = [&](int i) {
-    if (units[i].HasPlace) bodies_.Add(units_[i].BodyNow(), i);
-  };
-  for (int i = 0; i < int(units.size()); ++i) add(i);
+  NoteBodies();
   for (std::size_t n = 0; n < order.size(); ++n) {
     PlacedUnit& unit = units[order[n]];
     unit.HasPlace = hadPlace[n] && Fits(order[n], unit.At, unit.Turn);
-    add(order[n]);
   }
 }
 
@@ -209,16 +205,12 @@ void PlacementSearch::Look(int index) {
     around_.Links.push_back({n, first, count, around});
   }
   for (BoxList* list : {&around_.Rooms, &around_.Escapes, &around_.Lands}) list->Clear();
-  bodies_.Clear();
+  NoteBodies();
   for (const Unit& other : units_) {
     if (&other == &unit || !other.Own.HasPlace) continue;
     const int turn = other.Own.Turn;
     const WorldPoint at = other.Own.At;
-    if (ShareRoom(unit.Own, other.Own)) {
-      around_.Rooms.Add(ShiftBox(other.Room[turn], at));
-      const bool isSure = unit.Own.Side == other.Own.Side && !unit.Own.IsAslant && !other.Own.IsAslant;
-      bodies_.Add(other.BodyNow(), isSure ? unnumbered : int(&other - units_.data()));
-    }
+    if (ShareRoom(unit.Own, other.Own)) around_.Rooms.Add(ShiftBox(other.Room[turn], at));
     if (other.IsFine) around_.Escapes.Add(ShiftBox(other.Escape[turn], at));
     if (unit.IsFine)
       for (const PlacedUnit::Land& land : other.Lands[turn]) around_.Lands.Add(ShiftBox(land.Box, at));
@@ -229,6 +221,20 @@ void PlacementSearch::Look(int index) {
   around_.Lanes.clear();
   for (const auto& [other, room] : unit.Lanes)
     if (units_[other].Own.HasPlace) around_.Lanes.emplace_back(GrowBox(units_[other].BodyNow(), room), room);
+}
+
+void PlacementSearch::NoteBodies() {
+  constexpr std::size_t mostGrowth = 4;
+  const bool isAnew = noted_.empty() || bodies_.Count() > mostGrowth * fewestBodies_;
+  if (isAnew) bodies_.Clear();
+  noted_.resize(units_.size());
+  for (std::size_t n = 0; n < units_.size(); ++n) {
+    const std::pair now{units_[n].Own.At, units_[n].Own.Turn};
+    if (!isAnew && noted_[n] == now) continue;
+    noted_[n] = now;
+    bodies_.Add(units_[n].BodyNow(), int(n));
+  }
+  if (isAnew) fewestBodies_ = bodies_.Count();
 }
 
 // How long the connections of the unit would be: of each pin to the nearest one of its net. What is above the limit
@@ -391,7 +397,7 @@ bool PlacementSearch::Meets(int index, WorldPoint at, int turn, const Unit& othe
 
 bool PlacementSearch::Fits(int index, WorldPoint at, int turn) const {
   return FitsOnBoard(index, at, turn) && !bodies_.HasOverlap(ShiftBox(units_[index].Body[turn], at), [&](int unit) {
-    return unit == unnumbered || Meets(index, at, turn, units_[unit]);
+    return Meets(index, at, turn, units_[unit]);
   });
 }
 

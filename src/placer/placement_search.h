@@ -124,6 +124,7 @@ class PlacementSearch {
   void FindLanes();
   bool IsLarge(int net) const;
   void Look(int index);  // fills `around_`
+  void NoteBodies();     // before any `Fits`
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn, double limit) const;
   double CoveringAt(int index, WorldPoint at, int turn) const;  // of texts
@@ -183,11 +184,13 @@ class PlacementSearch {
   double roomToSpare_ = 0;       // 1 on an empty board, 0 on a full one: so much does crowding count
   int firstTie_ = 0;             // from there on, nets only tie a supply capacitor to its pin
 
-  std::array<WorldBox, 4> beyondEdges_;  // of the board
-  BoxRaster obstacles_;                  // and texts, which are numbered
-  std::array<BoxList, 2> freeTexts_;     // on each side, when there is room to spare
-  Surroundings around_;                  // of the unit that is looked at
-  BoxRaster bodies_;                     // those that it may overlap here and there are numbered
+  std::array<WorldBox, 4> beyondEdges_;            // of the board
+  BoxRaster obstacles_;                            // and texts, which are numbered
+  std::array<BoxList, 2> freeTexts_;               // on each side, when there is room to spare
+  Surroundings around_;                            // of the unit that is looked at
+  BoxRaster bodies_;                               // of all units, also where they were a while ago
+  std::size_t fewestBodies_ = 0;                   // as many as it has without those
+  std::vector<std::pair<WorldPoint, int>> noted_;  // the last place and turn of each unit there
   std::vector<std::pair<Length, WorldBox>> neighbours_;
   std::vector<Length> xs_, ys_;
   RangeDistances farX_, farY_;  // their sum is at most the length of its connections

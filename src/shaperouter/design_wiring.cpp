@@ -70,10 +70,8 @@ std::string DesignWriter::NetPart(const Net* net) const {
   return nets_.count(net) ? " (net " + pins_.NetName(net) + ")" : std::string();
 }
 
-std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Connection* connection) const {
-  const bool isProtected =
-      StaysUnderRoutes(primitive) || (!IsLinked(connection) && GetShapeRouterSettings().ProtectPreRoutes);
-  return isProtected ? " (type protect)" : " (type normal)";
+std::string DesignWriter::TypePart(const PrimitiveHeader* primitive) {
+  return StaysUnderRoutes(primitive) ? " (type protect)" : " (type normal)";
 }
 
 // On all layers there is no wire: it is on each of them.
@@ -90,32 +88,31 @@ void DesignWriter::WriteWire(int layer, const CopperStroke& stroke, const std::s
 void DesignWriter::WriteTrack(Track* track) {
   if (!IsForRouter(track->Layer) || track->Layer == KeepOutLayer || track->Polygon) return;
   WriteWire(track->Layer, {track->Width, {{track->X1, track->Y1}, {track->X2, track->Y2}}},
-            NetPart(track->Net) + TypePart(track, track->Connection));
+            NetPart(track->Net) + TypePart(track));
 }
 
 void DesignWriter::WriteVia(Via* via) {
   const std::string name =
       padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via)));
-  Line("(via " + name + Numbers({via->X, via->Y}) + NetPart(via->Net) + TypePart(via, via->Connection) + ")");
+  Line("(via " + name + Numbers({via->X, via->Y}) + NetPart(via->Net) + TypePart(via) + ")");
 }
 
 void DesignWriter::WriteBoardPad(Pad* pad) {
   if (IsProxyPad(pad) || !IsForRouter(pad->Layer)) return;
   Line("(via " + padstacks_.FindOrAddPadstack(StackOfBoardPad(pad)) + Numbers({pad->X, pad->Y}) + NetPart(pad->Net) +
-       TypePart(pad, nullptr) + ")");
+       TypePart(pad) + ")");
 }
 
 void DesignWriter::WriteArc(Arc* arc) {
   if (!IsForRouter(arc->Layer) || arc->Layer == KeepOutLayer || arc->Polygon) return;
-  for (const CopperStroke& stroke : StrokesOf(*arc))
-    WriteWire(arc->Layer, stroke, NetPart(arc->Net) + TypePart(arc, nullptr));
+  for (const CopperStroke& stroke : StrokesOf(*arc)) WriteWire(arc->Layer, stroke, NetPart(arc->Net) + TypePart(arc));
 }
 
 // The area says what it joins, the wires in it what it keeps off.
 void DesignWriter::WriteFill(Fill* fill) {
   const Net* const net = IsForRouter(fill->Layer) && !fill->Polygon ? NetOfFill(fill) : nullptr;
   if (!net) return;
-  const std::string end = NetPart(net) + TypePart(fill, nullptr);
+  const std::string end = NetPart(net) + TypePart(fill);
   Line("(wire (rect " + DesignLayerName(fill->Layer) + Numbers({fill->X1, fill->Y1, fill->X2, fill->Y2}) + ")" + end +
        ")");
   for (const CopperStroke& stroke : StrokesOf(*fill)) WriteWire(fill->Layer, stroke, end);

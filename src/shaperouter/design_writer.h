@@ -63,7 +63,7 @@ class DesignWriter {
   void WriteFill(Fill* fill);
   const Net* NetOfFill(const Fill* fill) const;
   std::string NetPart(const Net* net) const;
-  std::string TypePart(const PrimitiveHeader* primitive, const Connection* connection) const;
+  static std::string TypePart(const PrimitiveHeader* primitive);
   static PadstackEntry StackOfBoardPad(const Pad* pad);
   std::string ImageName(const Component* component) const;
 

@@ -156,10 +156,11 @@ class RouteReader {
     };
     if (net_) ForEachTouching(&track, track.Layer, mayLieUnder, [&](CopperPiece piece) { pieces.push_back(piece); });
     const double x = double(track.X2) - track.X1, y = double(track.Y2) - track.Y1;
+    const double reach = 1.5 * Tolerance();  // aslant it may be off by more than along the axes
     const auto isCovered = [&](double part) {
-      const ClearanceShape probe = CircleShape(track.X1 + part * x, track.Y1 + part * y, 1, track.Layer);
+      const ClearanceShape probe = CircleShape(track.X1 + part * x, track.Y1 + part * y, reach, track.Layer);
       const auto touchesFineLine = [&](auto line) {
-        line.Width = 2 * Tolerance();
+        line.Width = 1;
         return PrimitiveTouchesShape(&line, probe);
       };
       return std::ranges::any_of(pieces, [&](const CopperPiece& piece) {

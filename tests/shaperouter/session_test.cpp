@@ -65,8 +65,9 @@ struct Session : testing::Test {
   bool IsRouted() const { return FirstNetConnection(net) && IsConnectionRouted(FirstNetConnection(net)); }
 };
 
-// What a router answers that changes nothing: the wires and vias of nets, in whole units of the design's resolution.
-std::string Echo(const std::string& design) {
+// What a router answers that changes nothing: the wires and vias of nets, in whole units of the design's resolution, or
+// in whole mils.
+std::string Echo(const std::string& design, bool inMils = false) {
   std::ostringstream session;
   std::string padstacks, wires;
   double unit = 1;
@@ -85,7 +86,7 @@ std::string Echo(const std::string& design) {
     const std::string word = lists.Next();
     if (word == "resolution") {
       lists.Next();
-      unit = ParseNumber(lists.Next()).value_or(0);
+      unit = inMils ? 1000 : ParseNumber(lists.Next()).value_or(0);
     } else if (word == "padstack" || word == "wire" || word == "via") {
       std::string line = "(" + word, net;
       if (const std::string name = lists.Next(); !name.empty()) line += " " + name;
@@ -159,9 +160,11 @@ TEST_F(Session, WhatARouterLeavesAloneComesBackExactly) {
     EXPECT_TRUE(std::all_of(design.begin(), design.end(), [](char c) { return static_cast<signed char>(c) > 0; }));
     EXPECT_NE(design.find(" 0.0314961 1.000 1.000 "), design.npos) << design;
     EXPECT_NE(design.find("(resolution INCH 10000000)"), design.npos);
-    Import(Echo(design));
-    EXPECT_EQ(Copper(), before);
-    EXPECT_TRUE(IsRouted());
+    for (const bool inMils : {false, true}) {
+      Import(Echo(design, inMils));
+      EXPECT_EQ(Copper(), before);
+      EXPECT_TRUE(IsRouted());
+    }
     for (Component* part; (part = FirstComponent());) RemoveRecord(part);
     RemoveNet(net);
     ForEachTrack([](Track* t) { RemoveRecord(t); });
@@ -219,6 +222,19 @@ TEST_F(Session, LocksThatComeBackInOnePieceAreNotDoubled) {
   };
   EXPECT_EQ(import("2000"), 2);
   EXPECT_EQ(import("2100"), 3) << "more than they are";
+}
+
+// Some routers say nothing of what they were to leave alone.
+TEST_F(Session, ProtectedRoutesStay) {
+  Join("A");
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), net);
+  CompleteUndoGroup();
+  for (const bool isProtected : {true, false}) {
+    GetShapeRouterSettings().ProtectPreRoutes = isProtected;
+    EXPECT_EQ(Design().find("(type protect)") != std::string::npos, isProtected);
+    Import("(session a (network_out (net A)))");
+    EXPECT_EQ(IsRouted(), isProtected);
+  }
 }
 
 TEST_F(Session, OnlyCopperThatJoinsNothingIsUnmatched) {
