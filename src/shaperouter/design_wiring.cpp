@@ -7,6 +7,7 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/strings.h"
+#include "geometry/stroke_text.h"
 #include "netlist/joined_copper.h"
 #include "shaperouter/design_writer.h"
 #include "shaperouter/old_copper.h"
@@ -110,12 +111,22 @@ void DesignWriter::WriteArc(Arc* arc) {
 
 // The area says what it joins, the wires in it what it keeps off.
 void DesignWriter::WriteFill(Fill* fill) {
-  const Net* const net = IsForRouter(fill->Layer) && !fill->Polygon ? NetOfFill(fill) : nullptr;
-  if (!net) return;
+  if (!IsForRouter(fill->Layer) || fill->Layer == KeepOutLayer || fill->Polygon) return;
+  const Net* const net = NetOfFill(fill);
   const std::string end = NetPart(net) + TypePart(fill);
-  Line("(wire (rect " + DesignLayerName(fill->Layer) + Numbers({fill->X1, fill->Y1, fill->X2, fill->Y2}) + ")" + end +
-       ")");
+  if (net)
+    Line("(wire (rect " + DesignLayerName(fill->Layer) + Numbers({fill->X1, fill->Y1, fill->X2, fill->Y2}) + ")" + end +
+         ")");
   for (const CopperStroke& stroke : StrokesOf(*fill)) WriteWire(fill->Layer, stroke, end);
+}
+
+// Beside its keepout, which not every router heeds.
+void DesignWriter::WriteText(const TextString* text) {
+  if (text->Layer == KeepOutLayer) return;
+  DrawStrokeText(text->Text, text->X, text->Y, text->Height, text->LineWidth, text->Rotation, text->Mirrored,
+                 text->Font, [&](Length x1, Length y1, Length x2, Length y2, Length width) {
+                   if (x1 != x2 || y1 != y2) WriteWire(text->Layer, {width, {{x1, y1}, {x2, y2}}}, TypePart(text));
+                 });
 }
 
 // That of a pad which it touches where it has none: parts have pads made of both.
@@ -148,6 +159,7 @@ void DesignWriter::WriteWiring() {
     ForEachComponentPrimitive(
         component, arc, fill, [](Pad*) {}, [](TextString*) {}, track, via);
   });
+  ForEachCopperText([this](const TextString* text) { WriteText(text); });
   Close();
 }
 
