@@ -67,11 +67,11 @@ void Paste(std::string_view undoGroup, int layer) {
   const BusyCursor busy;
   PasteRun run(layer);
   run.PasteObjects(*place);
+  if (!OperationAborted) run.JoinNewPins();
   if (OperationAborted) {
     const AbortAside whole;
     return AbandonUndoGroup();
   }
-  run.JoinNewPins();
   PourTurnedPolygons(place->Angle);
 }
 
