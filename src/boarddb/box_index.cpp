@@ -68,13 +68,22 @@ WorldBox GetPlaceBox(PrimitiveHeader* primitive) {
 
 namespace {
 
-// The last one takes its place.
+constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+
+// The others stay: to number them anew would mean to look for them all over the memory.
 void LeaveSquare(BoxPlace& place) {
-  std::vector<BoxSquare::Entry>& entries = place.Square->Entries;
-  entries[place.Number] = entries.back();
-  entries[place.Number].Primitive->OfBoxes.Number = place.Number;
-  entries.pop_back();
+  BoxSquare& square = *place.Square;
+  square.Entries[place.Number] = {nowhere, nullptr};
+  ++square.Gone;
+  for (; !square.Entries.empty() && !square.Entries.back().Primitive; --square.Gone) square.Entries.pop_back();
   place.Square = nullptr;
+}
+
+void CloseGaps(BoxSquare& square) {
+  std::erase_if(square.Entries, [](const BoxSquare::Entry& entry) { return !entry.Primitive; });
+  for (std::uint32_t number = 0; number < square.Entries.size(); ++number)
+    square.Entries[number].Primitive->OfBoxes.Number = number;
+  square.Gone = 0;
 }
 
 void Wait(PrimitiveHeader*& first, PrimitiveHeader* primitive) {
@@ -135,6 +144,7 @@ void BoxIndex::PlaceWaiting() {
   while (PrimitiveHeader* const primitive = waiting_) {
     const WorldBox box = GetPlaceBox(primitive);
     BoxSquare& square = SquareFor(primitive->Kind, TreeLayer(primitive), box);
+    if (2 * square.Gone > square.Entries.size()) CloseGaps(square);
     square.Entries.push_back({box, primitive});
     StopWaiting(primitive);
     primitive->OfBoxes.Square = &square;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <deque>
 #include <vector>
 
@@ -20,6 +21,7 @@ struct BoxSquare {
     PrimitiveHeader* Primitive;
   };
   std::vector<Entry> Entries;
+  std::uint32_t Gone = 0;  // of these entries
   // Of all boxes that were ever in it or its parts.
   WorldBox Reach{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
   std::array<BoxSquare*, 4> Parts{};

@@ -131,6 +131,10 @@ void PumpMessages() {
   nextPump = SteadyMilliseconds() + pumpInterval;
 }
 
+void PumpFollowUp() {
+  if (followUp) PumpMessages();
+}
+
 bool HasRunOutOfMemory() { return memoryRanOut; }
 
 bool TakeOutOfMemory() { return std::exchange(memoryRanOut, false); }

@@ -66,6 +66,9 @@ class FollowUpWork {
 // call, waits for the end.
 void PumpMessages();
 
+// The same, but only for what follows from a command: others may do the same work amid a drag.
+void PumpFollowUp();
+
 // Reports exhausted memory once per operation and stops the operation.
 void ReportOutOfMemory();
 bool HasRunOutOfMemory();  // whether that was reported since it was last taken

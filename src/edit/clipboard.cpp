@@ -360,8 +360,11 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
 }
 
 void PasteRun::JoinNewPins() {
-  for (Net* net : nets_)
-    if (netsWithNewPins_.contains(net)) OrderEditedNet(net);
+  for (Net* net : nets_) {
+    if (!netsWithNewPins_.contains(net)) continue;
+    OrderEditedNet(net);
+    PumpMessages();
+  }
 }
 
 }  // namespace kdx

@@ -68,8 +68,8 @@ void Paste(std::string_view undoGroup, int layer) {
   const BusyCursor busy;
   PasteRun run(layer);
   run.PasteObjects(*place);
+  if (!OperationAborted) run.JoinNewPins();
   if (TakeBackStoppedWork()) return;
-  run.JoinNewPins();
   PourTurnedPolygons(place->Angle);
 }
 

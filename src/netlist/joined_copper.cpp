@@ -14,6 +14,7 @@
 #include "boarddb/walks.h"
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
+#include "common/progress.h"
 #include "geometry/box_pairs.h"
 
 namespace kdx {
@@ -196,6 +197,7 @@ void JoinedCopper::LookAroundAll() {
   if (layers.size() > 1) layers.erase(MultiLayer);
   std::vector<WorldBox> boxes;
   std::vector<int> numbers;
+  int pairs = 0;
   for (const int layer : layers) {
     boxes.clear();
     numbers.clear();
@@ -205,6 +207,7 @@ void JoinedCopper::LookAroundAll() {
       numbers.push_back(number);
     }
     ForEachBoxPair(boxes, [&](int a, int b) {
+      if (++pairs % 1024 == 0) PumpFollowUp();
       const int firstA = firstOf(numbers[a]), firstB = firstOf(numbers[b]);
       if (firstA != firstB && DoTouch(pieces[numbers[a]], pieces[numbers[b]]))
         joined[std::max(firstA, firstB)] = std::min(firstA, firstB);

@@ -34,6 +34,7 @@
 #include "router/route_log.h"
 #include "router/route_origin.h"
 #include "router/route_run.h"
+#include "router/tidy_tracks.h"
 
 namespace kdx {
 
@@ -110,7 +111,7 @@ void RunLineProbePass() {
 }
 
 // The passes that look at the board piece by piece.
-void RunPatternPasses(std::optional<ParkedConnectionsScope>& parked) {
+void RunPatternPasses(std::optional<ParkedConnectionsScope>& parked, std::optional<TrackTidier>& tidier) {
   const RouterSettings& s = GetRouterSettings();
   RunPass(PreRoutePass, s.PassPreRoute, RunPreRoutePass);
   RunPass(SmdStringerPass, s.PassSmd, RunSmdStringerPass);
@@ -118,6 +119,7 @@ void RunPatternPasses(std::optional<ParkedConnectionsScope>& parked) {
   RunPass(SmdFanoutPass, s.PassSmdFanout, RunSmdFanoutPass);
   RunPass(MemoryPass, s.PassMemory, RunMemoryPass);
   if (s.PassLineProbe || s.PassMaze || s.PassSmoothing) RateConnectionsByDensity();
+  tidier.emplace();
   RunPass(LineProbePass, s.PassLineProbe, RunLineProbePass);
 }
 
@@ -126,10 +128,11 @@ void RunPasses() {
   const RouteOriginScope origin;
   std::optional<BoardSnapScope> snapped;
   std::optional<ParkedConnectionsScope> parked;
-  RunPatternPasses(parked);
+  std::optional<TrackTidier> tidier;
+  RunPatternPasses(parked, tidier);
   if ((s.PassMaze || s.PassSmoothing) && !OperationAborted) {
     snapped.emplace(s.RouteGrid);
-    RunGridRouter();  // writes the lines of its runs
+    RunGridRouter(*tidier);  // writes the lines of its runs
   } else {
     WritePassNotUsedLine(MazePass);
   }

@@ -211,6 +211,11 @@ void MeetingFinder::Meet(int number, const Track* track, PrimitiveHeader* near) 
   for (const auto& [at, atOther] : places) Add({number, other, at, atOther});
   if (!places.empty()) return;
   const ClearanceShape shape = BuildShape(near, track->Layer);
+  if (AsTrack(near) && !isDot && other >= firstFixed_)  // a track that runs along an older one had better join it
+    for (const WorldPoint end : EndsOf(track))
+      if (const WorldPoint at = NearestOnTrack(AsTrack(near), end);
+          DistanceToShape(shape, end.X, end.Y) < track->Width / 2)
+        loose_.push_back({{number, other, end, at, true}, Gap(end, at) + track->Width});
   if (!HasMiddle(near)) {
     const WorldPoint at = NearestToShape(track, shape);
     return loose_.push_back({{number, other, at, at}, DistanceToShape(shape, at.X, at.Y) + track->Width});

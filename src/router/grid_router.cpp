@@ -213,7 +213,7 @@ void RunPasses() {
 
 class OwnCopperScope {
  public:
-  OwnCopperScope() {
+  explicit OwnCopperScope(const TrackTidier& tidier) : tidier_(tidier) {
     ForEachConnectionToRoute([](Connection* connection) {
       PumpMessages();
       if (!OperationAborted) GiveOwnCopper(connection);
@@ -230,7 +230,7 @@ class OwnCopperScope {
 
  private:
   const HandLaidArcsScope arcs_;
-  const TrackTidier tidier_;
+  const TrackTidier& tidier_;
 };
 
 // What stands around every use of the cell map.
@@ -252,9 +252,9 @@ class GridRunScope {
 
 }  // namespace
 
-void RunGridRouter() {
+void RunGridRouter(const TrackTidier& tidier) {
   {
-    const OwnCopperScope copper;
+    const OwnCopperScope copper(tidier);
     const GridRunScope run;
     RunPasses();
   }
@@ -262,7 +262,8 @@ void RunGridRouter() {
 }
 
 void RouteConnectionByMaze(Connection* connection) {
-  const OwnCopperScope copper;
+  const TrackTidier tidier;
+  const OwnCopperScope copper(tidier);
   const GridRunScope run;
   if (IsConnectionRouted(connection)) return;
   gridRun.Part = RoomAround([=](const Connection* other) { return other == connection; });

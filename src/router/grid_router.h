@@ -3,11 +3,13 @@
 #pragma once
 
 #include "boarddb/records.h"
+#include "router/tidy_tracks.h"
 
 namespace kdx {
 
 // Routes the parked connections with the passes that the settings ask for. The board lies on the route grid.
-void RunGridRouter();
+// `tidier`: from before the first pass whose tracks these may change.
+void RunGridRouter(const TrackTidier& tidier);
 
 // Routes one connection in the same way. All stay on their nets.
 void RouteConnectionByMaze(Connection* connection);

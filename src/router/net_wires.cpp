@@ -6,7 +6,9 @@
 #include <utility>
 
 #include "clearance/current_net.h"
+#include "clearance/record_shapes.h"
 #include "geometry/distances.h"
+#include "netlist/joined_copper.h"
 #include "netlist/net_utilities.h"
 #include "router/move_costs.h"
 #include "router/router_copper.h"
@@ -212,7 +214,18 @@ bool NetWires::IsViaNeeded(int number) const {
   for (const Stretch& stretch : stretches_)
     for (const WorldPoint end : stretch.Ends)
       if (!stretch.IsGone && IsSamePlace(end, {via->X, via->Y})) layers.insert(stretch.Layer);
-  return layers.size() + fixedAtVia_[number].size() > 1;
+  const std::size_t meeting = layers.size() + fixedAtVia_[number].size();
+  if (meeting != 2 || layers.size() != 1) return meeting > 1;
+  const int layer = *layers.begin();
+  const auto joins = [=](const PrimitiveHeader* near) { return near->Net == via->Net && IsJoiningCopper(near); };
+  SetCurrentConnection(via->Connection);
+  const ClearanceShape endOfTrack = CircleShape(via->X, via->Y, NetTrackWidth() / 2, layer);
+  bool isNeeded = false;
+  ForEachTouching(via, joins, [&](CopperPiece near) {
+    const auto [first, last] = GetShapeLayers(near.Record);
+    isNeeded |= first != layer || last != layer || !PrimitiveTouchesShape(near.Record, endOfTrack);
+  });
+  return isNeeded;
 }
 
 void NetWires::Apply() const {

@@ -10,6 +10,7 @@
 #include "common/progress.h"
 #include "router/line_patterns.h"
 #include "router/route_run.h"
+#include "router/tidy_tracks.h"
 
 namespace kdx {
 
@@ -53,12 +54,15 @@ void FinishConnection(Connection* connection) {
 void RouteConnection(Connection* connection) {
   if (OperationAborted || IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) return;
   if (!LoadConnectionEnds(connection)) return;
+  const TrackTidier tidier(GetConnectionNet(connection));
   SetCurrentConnection(connection);
   RouteConnectionOnLayerPairs();
-  if (routeRun.Routed)
+  if (routeRun.Routed) {
     FinishConnection(connection);
-  else
+    tidier.Tidy();
+  } else {
     ++routeRun.FailedInPass;
+  }
   SetCurrentNet(nullptr);
 }
 

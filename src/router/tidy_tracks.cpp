@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "boarddb/board.h"
 #include "boarddb/walks.h"
 #include "clearance/current_net.h"
 #include "common/progress.h"
@@ -16,15 +17,13 @@ namespace kdx {
 
 namespace {
 
-void ForEachRouted(FunctionRef<void(RoutedPrimitive*)> found) {
-  ForEachSignalTrack([&](Track* track) {
-    if (track->Net && track->Connection && !track->UserPlaced && !track->Polygon && IsUnlocked(track) &&
-        GetCopperLength(track) > 0)
-      found(track);
-  });
-  ForEachVia([&](Via* via) {
-    if (via->Net && via->Connection && !via->UserPlaced && IsUnlocked(via)) found(via);
-  });
+bool IsRouted(const PrimitiveHeader* copper) {
+  if (!copper->Net || copper->Owner || !IsUnlocked(copper)) return false;
+  if (copper->Kind == RecordKind::Via)
+    return static_cast<const Via*>(copper)->Connection && !static_cast<const Via*>(copper)->UserPlaced;
+  if (copper->Kind != RecordKind::Track || !IsSignalLayer(copper->Layer)) return false;
+  const Track* const track = static_cast<const Track*>(copper);
+  return track->Connection && !track->UserPlaced && !track->Polygon && GetCopperLength(track) > 0;
 }
 
 void StraightenWires(NetWires& wires) {
@@ -36,14 +35,28 @@ void StraightenWires(NetWires& wires) {
 
 }  // namespace
 
-TrackTidier::TrackTidier() {
+void TrackTidier::ForEachRouted(FunctionRef<void(RoutedPrimitive*)> found) const {
+  const auto visit = [&](PrimitiveHeader* copper) {
+    if (IsRouted(copper)) found(static_cast<RoutedPrimitive*>(copper));
+  };
+  if (only_) return ForEachPrimitiveOfNet(only_, visit);
+  ForEachSignalTrack(visit);
+  ForEachVia(visit);
+}
+
+TrackTidier::TrackTidier(Net* only) : only_(only) {
   ForEachRouted([this](const RoutedPrimitive* copper) { before_.insert(PlaceOf(copper)); });
 }
 
 PlaceOfTrack TrackTidier::PlaceOf(const RoutedPrimitive* copper) {
-  if (copper->Kind == RecordKind::Track) return GetPlace(static_cast<const Track*>(copper));
-  const Via* const via = static_cast<const Via*>(copper);
-  return {via->Net, MultiLayer, via->X, via->Y, via->X, via->Y};
+  const auto [shiftX, shiftY] = CurrentBoard->SnapShift;
+  if (copper->Kind == RecordKind::Via) {
+    const Via* const via = static_cast<const Via*>(copper);
+    const Length x = via->X - shiftX, y = via->Y - shiftY;
+    return {via->Net, MultiLayer, x, y, x, y};
+  }
+  auto [net, layer, x1, y1, x2, y2] = GetPlace(static_cast<const Track*>(copper));
+  return {net, layer, x1 - shiftX, y1 - shiftY, x2 - shiftX, y2 - shiftY};
 }
 
 void TrackTidier::Tidy() const {
@@ -56,8 +69,12 @@ void TrackTidier::Tidy() const {
     };
     std::vector<std::pair<Net*, Copper>> nets;  // in the order of the board, so that the result is always the same
     std::unordered_map<const Net*, std::size_t> numbers;
+    std::multiset<PlaceOfTrack> before = before_;
     ForEachRouted([&](RoutedPrimitive* copper) {
-      if (!IsNew(copper)) return;
+      if (const auto old = before.find(PlaceOf(copper)); old != before.end()) {
+        before.erase(old);  // another one there is new
+        return;
+      }
       const auto [number, isNew] = numbers.try_emplace(copper->Net, nets.size());
       if (isNew) nets.push_back({copper->Net, {}});
       Copper& own = nets[number->second].second;

@@ -227,6 +227,19 @@ void DesignWriter::WriteKeepouts() {
   ForEachOwnedArc(arc);
 }
 
+void DesignWriter::ForEachCopperText(FunctionRef<void(TextString*)> visit) {
+  const auto string = [&](TextString* text) {
+    if (IsForRouter(text->Layer)) visit(text);
+  };
+  ForEachSignalString(string);
+  ForEachStringOnLayer(string, MultiLayer);
+  ForEachComponent([&](Component* component) {
+    for (TextString* text : {component->Designator, component->Comment})
+      if (text && !IsHiddenText(text)) string(text);
+  });
+  ForEachOwnedString(string);
+}
+
 // Copper that belongs to no net that the router knows. It would lay tracks through areas in the wiring.
 void DesignWriter::WriteCopperKeepouts() {
   const auto fill = [this](Fill* f) {
@@ -234,19 +247,10 @@ void DesignWriter::WriteCopperKeepouts() {
   };
   // The room around a text has corners, that around a keepout is round.
   const auto corner = Length(std::ceil(GetDesignRuleSettings().TextClearance * (1 - std::numbers::sqrt2 / 2)));
-  const auto string = [&](TextString* s) {
-    if (IsForRouter(s->Layer)) WriteKeepout(s->Layer, GrowBox(GetStringIndexBox(s), corner));
-  };
   ForEachSignalFill(fill);
   ForEachFillOnLayer(fill, MultiLayer);
-  ForEachSignalString(string);
-  ForEachStringOnLayer(string, MultiLayer);
-  ForEachComponent([&](Component* component) {
-    for (TextString* text : {component->Designator, component->Comment})
-      if (text && !IsHiddenText(text)) string(text);
-  });
   ForEachOwnedFill(fill);
-  ForEachOwnedString(string);
+  ForEachCopperText([&](TextString* text) { WriteKeepout(text->Layer, GrowBox(GetStringIndexBox(text), corner)); });
   ForEachOwnedPad([this](Pad* pad) { WriteLonePad(pad); });
 }
 

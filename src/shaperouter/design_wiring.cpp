@@ -7,6 +7,7 @@
 #include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "common/strings.h"
+#include "geometry/stroke_text.h"
 #include "netlist/joined_copper.h"
 #include "shaperouter/design_writer.h"
 #include "shaperouter/old_copper.h"
@@ -70,10 +71,8 @@ std::string DesignWriter::NetPart(const Net* net) const {
   return nets_.count(net) ? " (net " + pins_.NetName(net) + ")" : std::string();
 }
 
-std::string DesignWriter::TypePart(const PrimitiveHeader* primitive, const Connection* connection) const {
-  const bool isProtected =
-      StaysUnderRoutes(primitive) || (!IsLinked(connection) && GetShapeRouterSettings().ProtectPreRoutes);
-  return isProtected ? " (type protect)" : " (type normal)";
+std::string DesignWriter::TypePart(const PrimitiveHeader* primitive) {
+  return StaysUnderRoutes(primitive) ? " (type protect)" : " (type normal)";
 }
 
 // On all layers there is no wire: it is on each of them.
@@ -90,35 +89,44 @@ void DesignWriter::WriteWire(int layer, const CopperStroke& stroke, const std::s
 void DesignWriter::WriteTrack(Track* track) {
   if (!IsForRouter(track->Layer) || track->Layer == KeepOutLayer || track->Polygon) return;
   WriteWire(track->Layer, {track->Width, {{track->X1, track->Y1}, {track->X2, track->Y2}}},
-            NetPart(track->Net) + TypePart(track, track->Connection));
+            NetPart(track->Net) + TypePart(track));
 }
 
 void DesignWriter::WriteVia(Via* via) {
   const std::string name =
       padstacks_.FindOrAddPadstack(PadstackEntry::RoundVia(via->Diameter, GetViaFirstLayer(via), GetViaLastLayer(via)));
-  Line("(via " + name + Numbers({via->X, via->Y}) + NetPart(via->Net) + TypePart(via, via->Connection) + ")");
+  Line("(via " + name + Numbers({via->X, via->Y}) + NetPart(via->Net) + TypePart(via) + ")");
 }
 
 void DesignWriter::WriteBoardPad(Pad* pad) {
   if (IsProxyPad(pad) || !IsForRouter(pad->Layer)) return;
   Line("(via " + padstacks_.FindOrAddPadstack(StackOfBoardPad(pad)) + Numbers({pad->X, pad->Y}) + NetPart(pad->Net) +
-       TypePart(pad, nullptr) + ")");
+       TypePart(pad) + ")");
 }
 
 void DesignWriter::WriteArc(Arc* arc) {
   if (!IsForRouter(arc->Layer) || arc->Layer == KeepOutLayer || arc->Polygon) return;
-  for (const CopperStroke& stroke : StrokesOf(*arc))
-    WriteWire(arc->Layer, stroke, NetPart(arc->Net) + TypePart(arc, nullptr));
+  for (const CopperStroke& stroke : StrokesOf(*arc)) WriteWire(arc->Layer, stroke, NetPart(arc->Net) + TypePart(arc));
 }
 
 // The area says what it joins, the wires in it what it keeps off.
 void DesignWriter::WriteFill(Fill* fill) {
-  const Net* const net = IsForRouter(fill->Layer) && !fill->Polygon ? NetOfFill(fill) : nullptr;
-  if (!net) return;
-  const std::string end = NetPart(net) + TypePart(fill, nullptr);
-  Line("(wire (rect " + DesignLayerName(fill->Layer) + Numbers({fill->X1, fill->Y1, fill->X2, fill->Y2}) + ")" + end +
-       ")");
+  if (!IsForRouter(fill->Layer) || fill->Layer == KeepOutLayer || fill->Polygon) return;
+  const Net* const net = NetOfFill(fill);
+  const std::string end = NetPart(net) + TypePart(fill);
+  if (net)
+    Line("(wire (rect " + DesignLayerName(fill->Layer) + Numbers({fill->X1, fill->Y1, fill->X2, fill->Y2}) + ")" + end +
+         ")");
   for (const CopperStroke& stroke : StrokesOf(*fill)) WriteWire(fill->Layer, stroke, end);
+}
+
+// Beside its keepout, which not every router heeds.
+void DesignWriter::WriteText(const TextString* text) {
+  if (text->Layer == KeepOutLayer) return;
+  DrawStrokeText(text->Text, text->X, text->Y, text->Height, text->LineWidth, text->Rotation, text->Mirrored,
+                 text->Font, [&](Length x1, Length y1, Length x2, Length y2, Length width) {
+                   if (x1 != x2 || y1 != y2) WriteWire(text->Layer, {width, {{x1, y1}, {x2, y2}}}, TypePart(text));
+                 });
 }
 
 // That of a pad which it touches where it has none: parts have pads made of both.
@@ -151,6 +159,7 @@ void DesignWriter::WriteWiring() {
     ForEachComponentPrimitive(
         component, arc, fill, [](Pad*) {}, [](TextString*) {}, track, via);
   });
+  ForEachCopperText([this](const TextString* text) { WriteText(text); });
   Close();
 }
 

@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "common/function_ref.h"
 #include "shaperouter/copper_strokes.h"
 #include "shaperouter/design_names.h"
 
@@ -36,6 +37,7 @@ class DesignWriter {
   void WriteBoundary(const char* kind);
   void WriteKeepout(int layer, const WorldBox& box);
   void WriteKeepouts();
+  static void ForEachCopperText(FunctionRef<void(TextString*)> visit);
   void WriteCopperKeepouts();
   void WriteLonePad(const Pad* pad);
   void WriteLayers();
@@ -61,9 +63,10 @@ class DesignWriter {
   void WriteBoardPad(Pad* pad);
   void WriteArc(Arc* arc);
   void WriteFill(Fill* fill);
+  void WriteText(const TextString* text);
   const Net* NetOfFill(const Fill* fill) const;
   std::string NetPart(const Net* net) const;
-  std::string TypePart(const PrimitiveHeader* primitive, const Connection* connection) const;
+  static std::string TypePart(const PrimitiveHeader* primitive);
   static PadstackEntry StackOfBoardPad(const Pad* pad);
   std::string ImageName(const Component* component) const;
 

@@ -6,6 +6,7 @@
 
 #include "boarddb/net.h"
 #include "boarddb/pool.h"
+#include "boarddb/settings.h"
 #include "shaperouter/design_names.h"
 
 namespace kdx {
@@ -13,8 +14,11 @@ namespace kdx {
 bool StaysUnderRoutes(const PrimitiveHeader* copper) {
   const Net* const net = GetNetOnBoard(copper);
   if (!net || !HasTwoPins(net) || copper->Owner || IsLocked(copper)) return true;
-  if (copper->Kind != RecordKind::Track) return copper->Kind != RecordKind::Via;
-  return static_cast<const Track*>(copper)->Polygon || copper->Layer == MultiLayer;
+  if (copper->Kind != RecordKind::Track && copper->Kind != RecordKind::Via) return true;
+  const bool isRouted = IsLinked(static_cast<const RoutedPrimitive*>(copper)->Connection);
+  if (!isRouted && GetShapeRouterSettings().ProtectPreRoutes) return true;
+  return copper->Kind == RecordKind::Track &&
+         (static_cast<const Track*>(copper)->Polygon || copper->Layer == MultiLayer);
 }
 
 namespace {

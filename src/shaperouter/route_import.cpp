@@ -319,6 +319,7 @@ class RouteReader {
     }
     AddLoose(previousWire_);
     previousWire_ = std::exchange(pending_, {});
+    if (isSession_ && !net_) return;  // copper of no net has stayed
     track.Width = Snapped(track.Width, {net_ ? net_->TrackWidth : 0, GetRouterSettings().TrackWidth});
     WorldPoint start{};  // of the step before
     for (std::size_t n = 1; n < points.size(); ++n) {
@@ -395,7 +396,7 @@ class RouteReader {
     return plane;
   }
   void PlaceVia(const Via& image) {
-    if (IsFreePadAt(image, 0) || IsThere(image)) return;
+    if ((isSession_ && !net_) || IsFreePadAt(image, 0) || IsThere(image)) return;
     const auto* old = static_cast<const Via*>(old_.Take(&image, net_, Tolerance()));
     // Sessions do not say that the router took a via for joined to the plane of its net.
     if (!old && isSession_ && image.DrillPair == 0)

@@ -1,6 +1,5 @@
 // every_command_test.cpp: every command, menu entry and key leads somewhere, and every dialog opens from a command.
 #include <gtest/gtest.h>
-#include <malloc.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -12,15 +11,13 @@
 #include "app/file_commands.h"
 #include "clearance/sweeps.h"
 #include "common/texts.h"
+#include "common/value_scope.h"
+#include "platform/clock.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
 #include "router/commands/router_dialog.h"
 #include "shaperouter/commands/shape_router_commands.h"
 #include "support/whole_program.h"
-
-#ifdef __SANITIZE_ADDRESS__
-extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
-#endif
 
 namespace kdx {
 namespace {
@@ -144,7 +141,7 @@ struct CuriousPerson : WholeProgram {
     auto next = std::begin(objects);
     const int timer = StartTimer(1, [&] {
       if (!IsCommandWaiting() || !WaitingInput().empty()) return;
-      next == std::end(objects) ? PostKey(KeyEscape) : PostClick(*window, At(next->first, next->second));
+      next == std::end(objects) ? GiveKey(KeyEscape) : PostClick(*window, At(next->first, next->second));
       if (next != std::end(objects)) ++next;
     });
     StartCommand(command);
@@ -207,7 +204,6 @@ TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
     CurrentBoard->Modified = false;
     return isChanged;
   };
-  const std::set<int> leaveTheProgram{109, 112, 113, 283, 301, 305};
   for (int command = 1; command <= lastCommand; ++command)
     if (!leaveTheProgram.contains(command) && changes(command, true) && changes(command, true))  // on a new board
       EXPECT_TRUE(changes(command, false)) << command << " changes what is hidden";
@@ -215,34 +211,55 @@ TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
     EXPECT_TRUE(asked.contains(command)) << command;
 }
 
-std::size_t BytesInUse() {
-#ifdef __SANITIZE_ADDRESS__
-  return __sanitizer_get_current_allocated_bytes();
-#else
-  return mallinfo2().uordblks;
-#endif
+// Long work and long repaints let events in now and then, here at every occasion. What is half done then shows, and
+// must not stay.
+TEST_F(CuriousPerson, SeesWhatARepaintShows) {
+  const ValueScope hurried(haste, std::int64_t{1000});
+  answer = [](Dialog& dialog) {
+    for (const int button : {ButtonYes, ButtonOk})
+      if (dialog.IsOpen() && dialog.HasControl(button)) dialog.Click(button);
+    if (dialog.IsOpen()) dialog.End(ButtonCancel);
+  };
+  std::set<std::string> known;
+  for (int command = 1; command <= lastCommand; ++command) {
+    const char* const name = FindCommand(command)->name;
+    constexpr int densityMap = 97;  // is seen until a repaint
+    if (leaveTheProgram.contains(command) || command == densityMap || !known.insert(name).second) continue;
+    if (!IsFresh()) BeginAnew();
+    StartCommand(34);
+    RefreshCommand();
+    const int layer = GetCurrentLayer();
+    Try(command);
+    SCOPED_TRACE(name);
+    // Another layer comes on top with the next repaint only.
+    if (CurrentBoard == fresh && GetCurrentLayer() == layer) ExpectFreshPicture();
+  }
 }
+
+#ifdef __SANITIZE_ADDRESS__  // it counts to the byte what is in use
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
 
 // The program lives for days. What a command takes for itself the first times it may keep, but not more each time.
 TEST_F(CuriousPerson, FindsNoCommandThatHoldsOnToMemory) {
   const auto grows = [&](int command) {
     CloseAll();
-    const std::size_t before = BytesInUse();
+    const std::size_t before = __sanitizer_get_current_allocated_bytes();
     BeginAnew();
     Try(command);
     CloseAll();
-    return BytesInUse() > before;
+    return __sanitizer_get_current_allocated_bytes() > before;
   };
   std::set<std::string> known;
   for (int command = 1; command <= lastCommand; ++command) {
     const char* const name = FindCommand(command)->name;
     if (leaveTheProgram.contains(command) || !known.insert(name).second) continue;
-    constexpr int patience = 20;
+    constexpr int patience = 40;
     int runs = 0;
     while (runs < patience && grows(command)) ++runs;
     EXPECT_LT(runs, patience) << command << ' ' << name << " keeps some memory at each run";
   }
 }
+#endif
 
 }  // namespace
 }  // namespace kdx

@@ -10,6 +10,8 @@
 #include "boarddb/arc.h"
 #include "boarddb/undo.h"
 #include "clearance/sweeps.h"
+#include "common/value_scope.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
@@ -67,6 +69,8 @@ int CountSteps() {
 class RandomCommands : public Editing, public testing::WithParamInterface<int> {
  protected:
   RandomEditor editor{GetParam()};
+  // Half of them on a machine so slow that whatever waits for its time comes at the first occasion.
+  const ValueScope<std::int64_t> hurried{haste, GetParam() > 4 ? 1000 : 0};
 
   void SetUp() override {
     Editing::SetUp();

@@ -55,7 +55,8 @@ std::string Described(const Record* record) {
        {"Angle=", "Rotation="})  // turned there and back it is another in the last digits
     for (auto at = text.find(angle); at != text.npos; at = text.find(angle, at + 1)) {
       const auto from = at + angle.size(), to = std::min(text.find(' ', from), text.size());
-      text.replace(from, to - from, std::to_string(std::stod(text.substr(from, to - from))));
+      const double degrees = std::stod(text.substr(from, to - from));
+      text.replace(from, to - from, std::to_string(degrees == 360 ? 0 : degrees));
     }
   return text;
 }

@@ -8,10 +8,12 @@
 #include "boarddb/undo.h"
 #include "clearance/record_shapes.h"
 #include "clearance/sweeps.h"
+#include "common/value_scope.h"
 #include "edit/selection.h"
 #include "errors.h"
 #include "netlist/clearance_check.h"
 #include "netlist/follow_copper.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "support/board_image.h"
 #include "support/editing.h"
@@ -93,6 +95,7 @@ TEST_F(PlacingPolygons, AnOutlineHasRoundCornersAndItsLastOneCanBeTakenBack) {
 }
 
 struct ChangingPolygons : Editing {
+  const ValueScope<std::int64_t> hurried{haste, 1000};  // events come in at each step of the work
   Net* ground = nullptr;
   Polygon* polygon = nullptr;
 

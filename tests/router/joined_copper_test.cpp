@@ -139,12 +139,14 @@ bool IsNeedless(const Track* track) {
   return std::ranges::all_of(pads, [&](CopperPiece pad) { return copper.PartOf(pad) == copper.PartOf(pads[0]); });
 }
 
-bool LeadsToMiddleOfPad(const Track* track) {
-  bool leads = false;
+bool LiesOnPad(const Track* track) {
+  bool lies = false;
   ForEachOwnedPad([&](Pad* pad) {
-    for (const WorldPoint end : EndsOf(track)) leads |= end == WorldPoint{pad->X, pad->Y};
+    lies |= std::ranges::all_of(EndsOf(track), [=](WorldPoint end) {
+      return Distance(end.X, end.Y, pad->X, pad->Y) <= (pad->TopSizeX + track->Width) / 2;
+    });
   });
-  return leads;
+  return lies;
 }
 
 // The hand has laid nets of several pads, most of them beside the grid, and taken some tracks away. What it has left
@@ -174,12 +176,14 @@ TEST(JoinedCopper, WhatTheHandHasLeftIsCompletedWithoutDoubles) {
     ForEachVia([](Via* via) { via->UserPlaced = true; });
     FollowAllCopper();
     const std::set<std::string> before = DescribeFixedThings();
+    GetRouterSettings().PassLineProbe = seed % 2;
+    GetRouterSettings().PassMaze = seed % 3;
     AutoRouteAll();
     EXPECT_EQ(CompareThings(before, DescribeFixedThings()), "");
-    EXPECT_EQ(CountOpenConnections(), 0);
+    EXPECT_TRUE(CountOpenConnections() == 0 || !GetRouterSettings().PassMaze);
     ExpectSoundRoutes();
     for (const Track* track : FindTracksOfRouter())  // the rounded ends of others join what a short one does
-      EXPECT_FALSE(GetCopperLength(track) > track->Width && IsNeedless(track) && !LeadsToMiddleOfPad(track))
+      EXPECT_FALSE(GetCopperLength(track) > track->Width && IsNeedless(track) && !LiesOnPad(track))
           << track->X1 << ' ' << track->Y1 << ' ' << track->X2 << ' ' << track->Y2;
   }
 }

@@ -224,6 +224,19 @@ TEST_F(Session, LocksThatComeBackInOnePieceAreNotDoubled) {
   EXPECT_EQ(import("2100"), 3) << "more than they are";
 }
 
+// Some routers say nothing of what they were to leave alone.
+TEST_F(Session, ProtectedRoutesStay) {
+  Join("A");
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1000), Mil(2000)), net);
+  CompleteUndoGroup();
+  for (const bool isProtected : {true, false}) {
+    GetShapeRouterSettings().ProtectPreRoutes = isProtected;
+    EXPECT_EQ(Design().find("(type protect)") != std::string::npos, isProtected);
+    Import("(session a (network_out (net A)))");
+    EXPECT_EQ(IsRouted(), isProtected);
+  }
+}
+
 TEST_F(Session, OnlyCopperThatJoinsNothingIsUnmatched) {
   Join("GND");
   const auto routes = [](const std::string& path) {
@@ -366,6 +379,9 @@ TEST_F(Session, CopperAreasAreObstacles) {
   TextString* const text = PlaceString(Mil(5000), Mil(1000), "GND", BottomLayer);
   const std::string design = Design();
   EXPECT_NE(design.find("(keepout (rect Top_Layer 4.000 1.000 4.300 1.100))"), design.npos) << design;
+  // Some routers heed no keepouts, but all heed wires.
+  EXPECT_NE(design.find("(path Top_Layer 0.050 4.025 1.025 4.275 1.025) (type protect)"), design.npos);
+  EXPECT_NE(design.find("(wire (path Bottom_Layer"), design.npos) << "the letters";
   BracketLists keepout(std::string_view(design).substr(design.find("(rect Bottom_Layer") + 18));
   const auto next = [&] { return Mil(1000 * ParseNumber(keepout.Next()).value_or(0)); };
   const WorldBox kept{next(), next(), next(), next()};
