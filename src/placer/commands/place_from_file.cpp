@@ -205,7 +205,7 @@ void PlaceComponentsFromFile() {
           RotateComponentBy(c, place->OnTop ? turn : NormaliseAngle(-turn), c->X, c->Y, false);
         if (!isThere()) MoveComponentTo(c, HoldToBoard(x), HoldToBoard(y));
       });
-      if (!isThere()) leftOut.Add("Places beyond the edge of the board, kept within it", place->Designator);
+      if (!isThere()) leftOut.Add("Places beyond the edge of the drawing area, kept within it", place->Designator);
     }
   }
   if (places == 0) return ShowStopMessage("No Places Found In " + name);
