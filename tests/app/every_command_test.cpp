@@ -71,7 +71,7 @@ struct CuriousPerson : WholeProgram {
     runShapeRouterDialog = RunSetupCctDialog;
   }
 
-  // Every number has a range: its dialog stays open with what lies far beyond.
+  // Every number has a range, which holds what it is at first: its dialog stays open with what lies far beyond.
   void TypeTooLittle(Dialog& dialog) {
     for (const char* kind : {"number", "real", "length"})
       for (const int field : dialog.FieldsOf(kind)) {
@@ -82,7 +82,7 @@ struct CuriousPerson : WholeProgram {
         dialog.Click(ButtonOk);
         ASSERT_TRUE(dialog.IsOpen()) << dialog.GetName() << " takes " << tooLittle << " for " << field;
         EXPECT_TRUE(dialog.HasFocus(field)) << dialog.GetName() << " has another fault than " << field;
-        dialog.Type(field, before);
+        dialog.Type(field, before + " ");  // which is looked at, unlike what was shown
       }
   }
 
@@ -205,8 +205,9 @@ TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
     return isChanged;
   };
   for (int command = 1; command <= lastCommand; ++command)
-    if (!leaveTheProgram.contains(command) && changes(command, true) && changes(command, true))  // on a new board
+    if (!leaveTheProgram.contains(command) && changes(command, true) && changes(command, true)) {  // on a new board
       EXPECT_TRUE(changes(command, false)) << command << " changes what is hidden";
+    }
   for (const int command : {4, 9, 29, 30, 36, 37, 38, 41, 47, 240, 255, 261, 263, 264, 276, 530, 532})
     EXPECT_TRUE(asked.contains(command)) << command;
 }
