@@ -269,7 +269,8 @@ class NetsAround {
     const auto [place, isNew] = groups_.emplace(piece, nullptr);
     if (!isNew) return *place->second;
     const auto group = place->second = std::make_shared<Group>();
-    for (std::vector<const PrimitiveHeader*> open{piece}; !open.empty();) {
+    for (std::vector<const PrimitiveHeader*> open{piece}; !open.empty() && !OperationAborted;) {
+      PumpMessages();
       const PrimitiveHeader* const next = open.back();
       open.pop_back();
       for (const PrimitiveHeader* near : LookAround(next, group->Nets))

@@ -305,7 +305,10 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
   ClearRedoStack();
   BeginUndoGroup("Can't Undo Netlist Load");
   NetlistLoadTally tally = NetlistLoader(netlist).Run();
-  FollowAllCopper();
+  {
+    const FollowUpWork work(/*mayBeStopped=*/false);  // lets windows repaint
+    FollowAllCopper();
+  }
   CheckAllClearances(/*mayBeStopped=*/true);
   ClearUndoStack();
   MarkBoardModified();

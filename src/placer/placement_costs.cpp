@@ -177,6 +177,12 @@ void PlacementSearch::FindLanes() {
 
 bool PlacementSearch::IsLarge(int net) const { return int(owners_[net].size()) > largeNet; }
 
+// With two pins, as a crystal does.
+bool PlacementSearch::BelongsTo(const Unit& unit, const Unit& leader) const {
+  return unit.Own.Leader == int(&leader - units_.data()) &&
+         std::ranges::count_if(unit.Nets, [this](int net) { return net >= firstTie_; }) > 1;
+}
+
 void PlacementSearch::Look(int index) {
   const Unit& unit = units_[index];
   around_.Links.clear();
@@ -210,7 +216,8 @@ void PlacementSearch::Look(int index) {
     if (&other == &unit || !other.Own.HasPlace) continue;
     const int turn = other.Own.Turn;
     const WorldPoint at = other.Own.At;
-    if (ShareRoom(unit.Own, other.Own)) around_.Rooms.Add(ShiftBox(other.Room[turn], at));
+    if (ShareRoom(unit.Own, other.Own) && !(isDrawnIn_ && (BelongsTo(unit, other) || BelongsTo(other, unit))))
+      around_.Rooms.Add(ShiftBox(other.Room[turn], at));
     if (other.IsFine) around_.Escapes.Add(ShiftBox(other.Escape[turn], at));
     if (unit.IsFine)
       for (const PlacedUnit::Land& land : other.Lands[turn]) around_.Lands.Add(ShiftBox(land.Box, at));

@@ -175,6 +175,7 @@ class Refinement {
     std::erase_if(outcomes_, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
     if (!isStopped_ && !outcomes_.empty() && plan_.End == Ending::Routed) ChooseByRoutes();
     if (!isStopped_ && !outcomes_.empty() && plan_.End == Ending::Untangled) UntangleAll();
+    if (!isStopped_ && !outcomes_.empty() && plan_.End != Ending::Untangled) DrawIn();
     if (!isStopped_) PlaceAbove(units_, task_);
   }
 
@@ -260,6 +261,15 @@ class Refinement {
       return outcome;
     });
     if (!isStopped_) Take(*std::min_element(routed.begin(), routed.end(), IsCheaper));
+  }
+
+  // Untangling sees to this by itself.
+  void DrawIn() {
+    int steps = 0;
+    PlacementSearch(task_, units_, 1).DrawIn([&] {
+      if (++steps % 1000 == 0 && !goesOn_(done_)) isStopped_ = true;
+      return IsWanted();
+    });
   }
 
   void UntangleAll() {

@@ -51,6 +51,10 @@ class PlacementSearch {
   // All units have places.
   void Shorten(FunctionRef<bool()> goesOn);
 
+  // Moves supply capacitors, crystals and their like to the pins that they are tied to, whatever the routes. All units
+  // have places.
+  void DrawIn(FunctionRef<bool()> goesOn);
+
   // Moves units so that their connections are routed with less copper, fewer vias and fewer conflicts. All units have
   // places, and the routes are those of these units. The heat is what a change may cost, `work` says how long.
   void Untangle(TrialRoutes& routes, double fromHeat, double toHeat, std::int64_t work, FunctionRef<bool()> goesOn);
@@ -123,6 +127,7 @@ class PlacementSearch {
   void TakeTurns(Unit& unit);
   void FindLanes();
   bool IsLarge(int net) const;
+  bool BelongsTo(const Unit& unit, const Unit& leader) const;
   void Look(int index);  // fills `around_`
   void NoteBodies();     // before any `Fits`
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
@@ -161,12 +166,16 @@ class PlacementSearch {
   double TakenOfEscape(const Unit& fine, const Unit& other) const;
   Numbers NetsOf(const Places& units) const;
   Places PlacesNow(const Places& units) const;
-  Places ChangeAny();
+  Places ChangeAny(const Numbers& units);  // one of them
+  double CrowdingOf(const Places& units);  // as they lie now
   Places TurnAny(int index);
   Places Nudge(int index);
   Places SwapWithLike(int index);
   std::optional<int> FindTurnTo(int index, int other) const;
   Places PushIn(int index);
+  Places PushToPin(int index);
+  Places PushTo(int index, WorldPoint at, int turn);
+  static WorldPoint PinOn(int net, const Unit& unit, int turn);  // the first one
   bool GoAside(int index, const WorldBox& box, WorldPoint vacated);
   Places MoveIfFree(int index, WorldPoint at, int turn);
   bool IsFree(int index, WorldPoint at, int turn) const;
@@ -182,6 +191,7 @@ class PlacementSearch {
   Numbers movable_;
   std::vector<Numbers> owners_;  // the units on each net
   double roomToSpare_ = 0;       // 1 on an empty board, 0 on a full one: so much does crowding count
+  bool isDrawnIn_ = false;       // crystals may stand in the room for the tracks of their chip
   int firstTie_ = 0;             // from there on, nets only tie a supply capacitor to its pin
 
   std::array<WorldBox, 4> beyondEdges_;            // of the board

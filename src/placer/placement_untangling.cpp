@@ -24,6 +24,7 @@ constexpr double tieWeight = 4;                      // as connections and their
 // Before there are any routes; the heat in inches.
 constexpr int quickChanges = 500'000;
 constexpr double quickStartHeat = 0.5, quickEndHeat = 0.01, quickTieWeight = 3;
+constexpr int drawingChanges = 1000, mostDrawingChanges = 100'000;  // of each unit that is drawn in, and of all
 
 // Of a square inch that lands take of the escapes of fine pins, as so many inches of connections. Trial routes know of
 // what blocks their way, but not that others will need it, too.
@@ -82,7 +83,7 @@ void PlacementSearch::Shorten(FunctionRef<bool()> goesOn) {
   std::vector<double> costs;
   for (int net = 0; net < int(owners_.size()); ++net) costs.push_back(costOf(net));
   for (int n = 0; n < quickChanges && goesOn(); ++n) {
-    const Places before = ChangeAny();
+    const Places before = ChangeAny(movable_);
     if (before.empty()) continue;
     double change = BlockingOf(before);  // as they lie now
     const Numbers nets = NetsOf(before);
@@ -98,6 +99,40 @@ void PlacementSearch::Shorten(FunctionRef<bool()> goesOn) {
   }
 }
 
+double PlacementSearch::CrowdingOf(const Places& units) {
+  double sum = 0;
+  for (const Place& place : units) {
+    const PlacedUnit& own = units_[place.Unit].Own;
+    Look(place.Unit);
+    sum += CrowdingAt(place.Unit, own.At, own.Turn, anyCost);
+  }
+  return sum;
+}
+
+void PlacementSearch::DrawIn(FunctionRef<bool()> goesOn) {
+  isDrawnIn_ = true;
+  Numbers drawn;
+  for (int index : movable_)
+    if (units_[index].Own.Leader >= 0) drawn.push_back(index);
+  const auto costOf = [this](int net) { return (net < firstTie_ ? 1 : quickTieWeight) * LengthOf(net); };
+  const int changes = int(std::min<std::size_t>(drawingChanges * drawn.size(), mostDrawingChanges));
+  for (int n = 0; n < changes && goesOn(); ++n) {
+    const Places before = n % 2 != 0 ? ChangeAny(drawn) : PushToPin(drawn[random_() % drawn.size()]);
+    if (before.empty()) continue;
+    const Numbers nets = NetsOf(before);
+    double change = 0;
+    for (int net : nets) change += costOf(net);
+    const Places after = PlacesNow(before);
+    PutBack(before);
+    for (int net : nets) change -= costOf(net);
+    if (change >= 0) continue;
+    change -= CrowdingOf(before);
+    PutBack(after);
+    change += CrowdingOf(before);
+    if (change >= 0) PutBack(before);
+  }
+}
+
 void PlacementSearch::Untangle(TrialRoutes& routes, double fromHeat, double toHeat, std::int64_t work,
                                FunctionRef<bool()> goesOn) {
   double now = CostWith(routes);
@@ -105,7 +140,7 @@ void PlacementSearch::Untangle(TrialRoutes& routes, double fromHeat, double toHe
   for (std::int64_t changes = 0; goesOn(); ++changes) {
     const double left = 1 - double(routes.Work() - start + changes * workOfChange) / double(work);
     if (left <= 0) return;
-    const Places before = ChangeAny();
+    const Places before = ChangeAny(movable_);
     if (before.empty()) continue;
     const double chance = (double(random_() % 1000) + 0.5) / 1000;
     const double most = now - std::lerp(toHeat, fromHeat, left) * std::log(chance);
@@ -127,8 +162,8 @@ double PlacementSearch::CostBesideRoutes() const {
   return tieWeight * ties + covering + blockingBesideRoutes * BlockingOfAll();
 }
 
-PlacementSearch::Places PlacementSearch::ChangeAny() {
-  const int index = movable_[random_() % movable_.size()];
+PlacementSearch::Places PlacementSearch::ChangeAny(const Numbers& units) {
+  const int index = units[random_() % units.size()];
   switch (random_() % 10) {
     case 0:
     case 1: return TurnAny(index);
@@ -237,7 +272,11 @@ PlacementSearch::Places PlacementSearch::SwapWithLike(int index) {
   return {};
 }
 
-// Near its place, or to where one of its pins lies near another one of its net. Smaller units that lie there go aside.
+WorldPoint PlacementSearch::PinOn(int net, const Unit& unit, int turn) {
+  return std::ranges::find(unit.Pins[turn], net, &Pin::Net)->Place;
+}
+
+// Near its place, or to where one of its pins lies near another one of its net.
 PlacementSearch::Places PlacementSearch::PushIn(int index) {
   const Unit& unit = units_[index];
   const WorldPoint old = MiddleOf(unit.BodyNow());
@@ -245,15 +284,31 @@ PlacementSearch::Places PlacementSearch::PushIn(int index) {
   WorldPoint at = CentredAt(index, old, turn);
   if (!unit.Nets.empty() && random_() % 2 != 0) {
     const int net = unit.Nets[random_() % unit.Nets.size()];
-    const auto pinOf = [net](const Unit& each, int eachTurn) {
-      const std::vector<Pin>& pins = each.Pins[eachTurn];
-      return std::find_if(pins.begin(), pins.end(), [net](const Pin& pin) { return pin.Net == net; })->Place;
-    };
     const Unit& other = units_[owners_[net][random_() % owners_[net].size()]];
-    const WorldPoint own = pinOf(unit, turn), theirs = pinOf(other, other.Own.Turn);
+    const WorldPoint own = PinOn(net, unit, turn), theirs = PinOn(net, other, other.Own.Turn);
     at = {other.Own.At.X + theirs.X - own.X, other.Own.At.Y + theirs.Y - own.Y};
   }
-  at = AnyNear(at, farthestPush);
+  return PushTo(index, AnyNear(at, farthestPush), turn);
+}
+
+// Somewhere between its place and the pin that it is tied to.
+PlacementSearch::Places PlacementSearch::PushToPin(int index) {
+  const Unit& unit = units_[index];
+  const auto tie = std::lower_bound(unit.Nets.begin(), unit.Nets.end(), firstTie_);
+  const int ties = int(unit.Nets.end() - tie);
+  if (ties == 0) return {};
+  const int net = tie[int(random_() % unsigned(ties))];
+  const int turn = task_.MayTurn ? int(random_() % quarterTurns) : unit.Own.Turn;
+  const Unit& leader = units_[unit.Own.Leader];
+  const WorldPoint own = PinOn(net, unit, turn), theirs = PinOn(net, leader, leader.Own.Turn);
+  const int steps = int(LengthOf(net) * (double(random_() % 1000) / 1000) / task_.Grid) + 1;
+  return PushTo(index, AnyNear({leader.Own.At.X + theirs.X - own.X, leader.Own.At.Y + theirs.Y - own.Y}, steps), turn);
+}
+
+// Smaller units that lie there go aside.
+PlacementSearch::Places PlacementSearch::PushTo(int index, WorldPoint at, int turn) {
+  const Unit& unit = units_[index];
+  const WorldPoint old = MiddleOf(unit.BodyNow());
   if (!FitsOnBoard(index, at, turn)) return {};
   Numbers pushed;
   double area = 0;

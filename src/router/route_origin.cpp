@@ -47,7 +47,8 @@ double FindCommonOffset(const std::vector<PadPlace>& pads, Length origin) {
   for (const double offset : offsets)
     if (const auto count = countFrom(offset); count > most) {
       most = count;
-      best = *(from(offset) + count / 2);  // right on the middle one: some may lie a little beside the others
+      // Where many lie there, right on the middle one: a few may lie a hair's breadth beside the others.
+      best = 4 * count > std::ssize(offsets) ? *(from(offset) + count / 2) : offset;
     }
   return best;
 }

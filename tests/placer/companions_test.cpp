@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "common/units.h"
+#include "placer/placement_search.h"
 #include "placer/supply_capacitors.h"
 
 namespace kdx {
@@ -71,6 +72,29 @@ TEST(Companions, ACrystalBelongsToTheChipThatBothItsPinsLeadTo) {
     for (std::size_t tie = 2; tie < 2 + ties; ++tie)
       EXPECT_EQ(std::ranges::count(pins, units[0].Pins[tie].Net, &PlacedUnit::Pin::Net), 1) << what;
   }
+}
+
+// Small parts that are in the way go aside.
+TEST(Companions, ACrystalIsDrawnToItsPinsPastWhatLiesThere) {
+  std::vector<PlacedUnit> units = {MakeUnit({2, 3}), MakeUnit({2, 3, 4, 5, 6, 7, 8, 9})};
+  units[0].At = {Mil(8000), Mil(8000)};
+  units[1].At = {Mil(2000), Mil(2000)};
+  for (int n = 0; n < 16; ++n) {
+    units.push_back(MakeUnit({10 + n, 30 + n}, Mil(100)));
+    units.back().At = {Mil(1500) + n % 4 * Mil(350),
+                       n < 8 ? Mil(1700) - n / 4 * Mil(150) : Mil(2350) + n / 4 * Mil(150)};
+  }
+  TieCompanions(units);
+  const PlacementTask task{{}, {0, 0, Mil(10'000), Mil(10'000)}, Mil(5), true, {}, 2, Mil(12), Mil(30)};
+  PlacementSearch(task, units, 1).DrawIn([] { return true; });
+  const auto boxOf = [](const PlacedUnit& unit) {
+    WorldBox body = unit.Body;
+    for (int turn = 0; turn < unit.Turn; ++turn) body = TurnBox(body);
+    return ShiftBox(body, unit.At);
+  };
+  EXPECT_GT(OverlapOf(GrowBox(boxOf(units[1]), Mil(300)), boxOf(units[0])), 0);
+  for (const PlacedUnit& a : units)
+    for (const PlacedUnit& b : units) EXPECT_TRUE(&a == &b || OverlapOf(boxOf(a), boxOf(b)) == 0);
 }
 
 }  // namespace
