@@ -152,6 +152,16 @@ void Measurement::Edit() {
       CompleteUndoGroup();
     });
   Take("undo", 0.05, Undo);
+  std::vector<InputEvent> way;
+  for (int x = 1; x <= 20; ++x) way.push_back(MouseMove(700 + 5 * x, 500));
+  way.push_back(MouseClick(800, 500));
+  Take("drag it with its tracks by 20 steps", 20 * 0.05, [&] {
+    const UndoRecordingScope recording;
+    SetLocationAndScroll(chip->X, chip->Y);
+    MillisecondsOfSteps(window_, way, [=] { MoveComponent(chip); });
+    CompleteLastStep();
+  });
+  Take("undo", 0.05, Undo);
 }
 
 void Measurement::MovePolygon() {

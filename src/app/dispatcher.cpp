@@ -107,6 +107,7 @@ void EndOutermost(const Command& command, const HistoryPlace& before) {
   Guarded(CompleteLastStep);
   Guarded([&] { TakeBackBrokenStep(before); });
   Guarded(WarnOfNetsOnOnePlane);
+  Guarded(WriteEcoLog);
   Guarded(WarnOfEcoLog);
   ReleaseToolButtons();
   for (const auto& call : std::exchange(deferred, {})) Guarded(call);
@@ -128,6 +129,7 @@ bool RunOutermost(int number) {
   const HistoryPlace before;
   {
     const HeldInput held;
+    const EcoLogGathering gathering;
     Run(command);
   }
   EndOutermost(command, before);

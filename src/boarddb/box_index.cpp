@@ -155,7 +155,7 @@ void BoxIndex::PlaceWaiting() {
 void BoxIndex::SearchSquare(const BoxSquare& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
   for (const BoxSquare* here = &square; here;) {
     for (const BoxSquare::Entry& entry : here->Entries)
-      if (BoxesOverlap(entry.Box, box)) found(entry.Primitive);
+      if (BoxesOverlap(entry.Box, box) && entry.Primitive) found(entry.Primitive);
     const BoxSquare* next = nullptr;
     for (const BoxSquare* part : here->Parts) {
       if (!part || !BoxesOverlap(part->Reach, box)) continue;

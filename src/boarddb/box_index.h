@@ -18,7 +18,7 @@ namespace kdx {
 struct BoxSquare {
   struct Entry {
     WorldBox Box;
-    PrimitiveHeader* Primitive;
+    PrimitiveHeader* Primitive;  // null when it has gone
   };
   std::vector<Entry> Entries;
   std::uint32_t Gone = 0;  // of these entries

@@ -1,6 +1,8 @@
 // sweeps.cpp: walks over everything on the board.
 #include "clearance/sweeps.h"
 
+#include <unordered_set>
+
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
@@ -55,14 +57,25 @@ bool IsShown(const PrimitiveHeader* primitive) {
 
 bool MayTakeSelected(const std::vector<const PrimitiveHeader*>& selected) {
   if (!RegionVisibleOnly) return true;
-  int all = 0, hidden = 0;
+  std::unordered_set<const PrimitiveHeader*> objects;
+  int hidden = 0;
   for (const PrimitiveHeader* each : selected) {
-    const bool isProxy = each->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(each));
-    if (isProxy || IsLinked(PolygonOf(each))) continue;
-    ++all;
-    if (!IsShown(each)) ++hidden;
+    if (each->Kind == RecordKind::Pad && IsProxyPad(static_cast<const Pad*>(each))) continue;
+    const Polygon* const polygon = PolygonOf(each);
+    const PrimitiveHeader* const object = IsLinked(polygon) ? polygon : each;
+    if (objects.insert(object).second && !IsShown(object)) ++hidden;
   }
-  return hidden == 0 || AskTakeHidden(hidden, all);
+  return hidden == 0 || AskTakeHidden(hidden, int(objects.size()));
+}
+
+std::vector<Component*> TakeSelectedComponents() {
+  std::vector<Component*> selected;
+  ForEachComponent([&](Component* component) {
+    if (IsPrimitiveSelected(component)) selected.push_back(component);
+  });
+  if (selected.empty()) ShowNoneSelectedMessage("Components");
+  if (!MayTakeSelected({selected.begin(), selected.end()})) selected.clear();
+  return selected;
 }
 
 void ToggleNetSelection(Net* net) {

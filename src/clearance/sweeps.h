@@ -30,8 +30,11 @@ bool IsShown(const PrimitiveHeader* primitive);
 
 // Every command that works on what is selected asks this before it begins: Select All, and layers that were hidden
 // since, leave objects selected that nobody sees. Whether it may go on with all of them. Asks only while
-// RegionVisibleOnly is set, and not about what goes with its polygon or connection.
+// RegionVisibleOnly is set. What was poured counts as its polygon, and the open ends of connections don't count.
 bool MayTakeSelected(const std::vector<const PrimitiveHeader*>& selected);
+
+// Those that a command may work on, asked in the same way. Says so when none is selected.
+std::vector<Component*> TakeSelectedComponents();
 
 // Selects what is not selected of a net's copper and polygons and the other way round, recorded while UndoRecordingOn
 // is set. While RegionVisibleOnly is set, only what is shown gets selected.

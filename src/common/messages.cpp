@@ -159,8 +159,8 @@ void ShowNoneSelectedMessage(std::string_view kind) {
 }
 
 bool AskTakeHidden(int hidden, int selected) {
-  return AskYesNoBox(LongToStr(hidden) + " of " + LongToStr(selected) +
-                         " selected objects are hidden. Go on with all of them?",
+  return AskYesNoBox("Hidden: " + LongToStr(hidden) + " of " + LongToStr(selected) +
+                         " selected objects. Go on with all of them?",
                      ButtonNo);
 }
 
@@ -171,9 +171,9 @@ bool AskIsLastLineWhole(std::string_view fileName, std::string_view line) {
 }
 
 void ShowKeptOnBoardMessage(int objects, std::string_view place) {
-  const std::string what = objects == 1 ? "That reaches beyond the edge of the board. The object stays within it"
+  const std::string what = objects == 1 ? "That reaches beyond the edge of the drawing area. The object stays within it"
                                         : "That leads " + LongToStr(objects) +
-                                              " objects beyond the edge of the board. They stay within it";
+                                              " objects beyond the edge of the drawing area. They stay within it";
   ShowInfoMessage(what + (place.empty() ? "" : ", at " + std::string(place)) + ".");
 }
 

@@ -144,7 +144,7 @@ inline void ShowAutoPlaceFinishedMessage() { ShowFinishedMessage(312); }
 inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
 inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }
 void ShowComponentsWithoutRoomMessage(const std::vector<std::string>& designators);  // nothing when there are none
-// After a change whose values led beyond the edge of the board.
+// After a change whose values led beyond the area in which a board may lie.
 void ShowKeptOnBoardMessage(int objects, std::string_view place = {});
 void ShowDuplicateNodesMessage(std::string_view netName);
 void ShowNetExistsMessage(std::string_view netName);

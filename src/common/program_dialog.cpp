@@ -46,11 +46,13 @@ class TTextDialog : public TProgramDialog {
   const std::function<std::string(const std::string&)> fault_;
 };
 
+// Whatever the range is said to end with is in it, though it was rounded.
 template <class Write>
 std::string FaultOf(std::optional<double> typed, double least, double most, Write write) {
   if (!typed) return std::string(notANumber);
-  if (*typed >= least && *typed <= most) return "";
-  return "From " + write(least) + " to " + write(most);
+  const std::string shown = write(*typed), first = write(least), last = write(most);
+  if ((*typed >= least && *typed <= most) || shown == first || shown == last) return "";
+  return "From " + first + " to " + last;
 }
 
 }  // namespace

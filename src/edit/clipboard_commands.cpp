@@ -11,6 +11,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/value_prompts.h"
+#include "edit/changed_objects.h"
 #include "edit/deleting.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
@@ -68,10 +69,7 @@ void Paste(std::string_view undoGroup, int layer) {
   PasteRun run(layer);
   run.PasteObjects(*place);
   if (!OperationAborted) run.JoinNewPins();
-  if (OperationAborted) {
-    const AbortAside whole;
-    return AbandonUndoGroup();
-  }
+  if (TakeBackStoppedWork()) return;
   PourTurnedPolygons(place->Angle);
 }
 

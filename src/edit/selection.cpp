@@ -84,7 +84,7 @@ void DeselectAllRecorded() {
 bool MayTakeSelection() {
   std::vector<const PrimitiveHeader*> selected;
   const auto add = [&](const PrimitiveHeader* primitive) {
-    if (IsPrimitiveSelected(primitive)) selected.push_back(primitive);
+    if (IsSelectedWhole(primitive)) selected.push_back(primitive);
   };
   ForEachFreePrimitive(add);
   ForEachComponent(add);

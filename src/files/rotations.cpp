@@ -124,11 +124,7 @@ void RecalculateAllRotations() {
 void RecalculateSelectedRotations() {
   if (!FirstComponent()) return;
   BeginUndoGroup("Recalculate Rotations");
-  std::vector<const PrimitiveHeader*> selected;
-  ForEachComponent([&](const Component* component) {
-    if (IsPrimitiveSelected(component)) selected.push_back(component);
-  });
-  if (!MayTakeSelected(selected) || !AskRecalculateRotations()) return;
+  if (TakeSelectedComponents().empty() || !AskRecalculateRotations()) return;
   Run("Calculating Selected Component Rotations From Current Libraries", true);
   if (HasStepChanges()) MarkBoardModified();
 }

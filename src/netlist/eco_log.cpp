@@ -99,10 +99,8 @@ bool TellOfChanges(const std::string& records) {
 }
 
 // Opening and closing a board begins no log: that waits for the first change.
-void Log(std::initializer_list<std::string> lines, bool areLast = false) {
-  if (!CurrentBoard || !IsEcoLogging() || IsPatternBoard()) return;
+void WriteWaiting(bool areLast) {
   std::string& records = CurrentBoard->UnwrittenEcoRecords;
-  records += RecordOf(lines);
   if (!IsBoardNamed()) return;
   const bool isSaid = refused.BoardName == GetBoardFileName() && records.size() >= refused.Size;
   if (isSaid && !areLast && records.size() < 2 * refused.Size) return;
@@ -116,6 +114,14 @@ void Log(std::initializer_list<std::string> lines, bool areLast = false) {
   }
   refused = {GetBoardFileName(), records.size()};
   if (isSaid) warning = before;
+}
+
+bool isGathering = false;
+
+void Log(std::initializer_list<std::string> lines, bool areLast = false) {
+  if (!CurrentBoard || !IsEcoLogging() || IsPatternBoard()) return;
+  CurrentBoard->UnwrittenEcoRecords += RecordOf(lines);
+  if (!isGathering || areLast) WriteWaiting(areLast);
 }
 
 std::string PinText(const Pad* pad, const Component* component) {
@@ -177,6 +183,13 @@ void EcoLogFileOpened(const std::string& fileName) {
 void EcoLogFileClosed(const std::string& savedAsName) {
   const std::string how = savedAsName.empty() ? " but NOT saved!!!" : " and saved as " + savedAsName;
   Log({Remark("file closed" + how), Remark(dots)}, true);
+}
+
+EcoLogGathering::EcoLogGathering() : before_(std::exchange(isGathering, true)) {}
+EcoLogGathering::~EcoLogGathering() { isGathering = before_; }
+
+void WriteEcoLog() {
+  if (CurrentBoard && !CurrentBoard->UnwrittenEcoRecords.empty()) WriteWaiting(false);
 }
 
 void WarnOfEcoLog() {

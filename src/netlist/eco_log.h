@@ -24,6 +24,20 @@ void EcoLogChangePart(const std::string& designator, const std::string& oldPatte
 // A log named after another board beside this one is not meant: the file was copied, and gets a log of its own.
 void EcoLogFileOpened(const std::string& fileName);
 void EcoLogFileClosed(const std::string& savedAsName);  // empty: not saved
+
+// While it lives, what is logged waits for WriteEcoLog: a command that deletes thousands of pins opens the log once.
+class EcoLogGathering {
+ public:
+  EcoLogGathering();
+  ~EcoLogGathering();
+  EcoLogGathering(const EcoLogGathering&) = delete;
+  EcoLogGathering& operator=(const EcoLogGathering&) = delete;
+
+ private:
+  bool before_;
+};
+void WriteEcoLog();  // at the end of a step and of a command
+
 void WarnOfEcoLog();                                    // says once what has happened to it; between commands
 
 // Saves the board under a name that may be another one. A log that is named after the board then has that name, too;

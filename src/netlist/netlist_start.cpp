@@ -17,7 +17,10 @@ void InitNetlist() {
   boardSlots.EcoLogChangePart = EcoLogChangePart;
   boardSlots.EcoLogRenameNet = EcoLogRenameNet;
   boardSlots.EcoLogRenamePart = EcoLogRenamePart;
-  boardSlots.FollowStep = [](const StepChanges& step) { CheckStep(step, FollowStep(step)); };
+  boardSlots.FollowStep = [](const StepChanges& step) {
+    WriteEcoLog();
+    CheckStep(step, FollowStep(step));
+  };
 }
 
 }  // namespace kdx

@@ -178,7 +178,7 @@ TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
   answer = [&](Dialog& dialog) {
     const std::string name = dialog.GetName();
     if (name == "YES_NO") {
-      const bool isAboutHidden = dialog.GetText(101).find("selected objects are hidden") != std::string::npos;
+      const bool isAboutHidden = dialog.GetText(101).starts_with("Hidden: ");
       if (isAboutHidden) asked.insert(running);
       return dialog.Click(isAboutHidden ? ButtonNo : ButtonYes);
     }

@@ -1,6 +1,7 @@
 // regions_test.cpp: the walks near a rectangle find what is there, in order, whatever happened to the board.
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <random>
 
 #include "boarddb/copies.h"
@@ -124,6 +125,22 @@ TEST(Regions, LayersFollowOneAnother) {
   EXPECT_EQ(it.Track, keepOut);
   EXPECT_FALSE(FindTrackInRegion(it, [](Track*) { return false; }));
   EXPECT_EQ(it.Track, nullptr);
+}
+
+TEST(Regions, WhatHasGoneIsNotFoundHoweverLargeTheBox) {
+  TestBoard test;
+  Track* const first = PlaceTrack(0, 0, 9, 0);
+  Track* const second = PlaceTrack(0, 9, 9, 9);
+  constexpr Length low = std::numeric_limits<Length>::min(), high = std::numeric_limits<Length>::max();
+  const auto found = [] {
+    std::vector<PrimitiveHeader*> tracks;
+    CurrentBoard->Pools.Boxes.Search(RecordKind::Track, TopLayer, {low, low, high, high},
+                                     [&](PrimitiveHeader* track) { tracks.push_back(track); });
+    return tracks;
+  };
+  EXPECT_EQ(found().size(), 2u);
+  RemoveTrack(found().front() == first ? first : second);
+  EXPECT_EQ(found().size(), 1u);
 }
 
 TEST(Regions, ALargeViaIsFoundAtItsRim) {

@@ -80,6 +80,9 @@ TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {
     EXPECT_EQ(arc, c.expected) << c.typed;
     EXPECT_EQ(fill, 98425);
   }
+  const Length twice = 2 * MmToUnits(0.64);  // a unit more than 1.28mm
+  EXPECT_EQ(FaultOfLength(MmToRealUnits(1.28), false, twice, Mil(1000)), "") << "it is named as the least";
+  EXPECT_EQ(FaultOfLength(MmToRealUnits(1.27), false, twice, Mil(1000)), "From 1.28mm to 25.4mm");
   Dialog dialog("ENTER_UNIT");
   dialog.SetText(101, "50000");
   EXPECT_EQ(GetIntEditValue(dialog, 101, 1), 32767);

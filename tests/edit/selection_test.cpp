@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/flags.h"
+#include "clearance/sweeps.h"
 #include "common/messages.h"
 #include "support/editing.h"
 
@@ -95,6 +96,16 @@ TEST_F(Selecting, WhatIsHiddenIsDeselectedAllTheSame) {
     EXPECT_EQ(IsPrimitiveSelected(part), deselect != 43) << deselect;
     Options->DisplayModeStrings = Options->DisplayModeTracks = DisplayFinal;
   }
+}
+
+TEST_F(Selecting, AHiddenPourIsAskedAboutAsOneObject) {
+  track->Polygon = bottom->Polygon = PlacePolygon({Mil(50), Mil(50), Mil(900), Mil(900)}, 2);
+  ScriptDialog("YES_NO", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.GetText(101).starts_with("Hidden: 1 of 2 ")) << dialog.GetText(101);
+    dialog.Click(ButtonNo);
+  });
+  EXPECT_FALSE(MayTakeSelected({track, bottom, via}));
+  track->Polygon = bottom->Polygon = nullptr;
 }
 
 TEST_F(Selecting, UndoAndRedoRestoreASelectionOfSomeMembers) {

@@ -77,6 +77,7 @@ TEST_F(ComponentBuilding, WithoutMemoryNothingIsAddedAndThePatternStays) {
     EXPECT_EQ(lists.Pads->Owner, nullptr);
     EXPECT_FALSE(CurrentBoard->Components);
   }
+  TakeOutOfMemory();
 }
 
 TEST_F(ComponentBuilding, TextsStandAroundTheBoxOnBothSides) {

@@ -78,6 +78,22 @@ TEST_F(EcoLog, UndoIsLoggedAsWell) {
   EXPECT_NE(log.find("*RENPART*\r\nU2 U1\r\n"), log.npos) << log;
 }
 
+TEST_F(EcoLog, WaitsForTheEndOfACommandOrOfItsBoard) {
+  MarkBoardNamed();
+  const auto has = [](const char* part) { return Read("board.ECO").find(part) != std::string::npos; };
+  for (const bool isClosed : {false, true}) {
+    const char* const part = isClosed ? "R2" : "R1";
+    const EcoLogGathering gathering;
+    EcoLogAddPart(part, "AXIAL0.4");
+    EXPECT_FALSE(has(part));
+    if (isClosed)
+      EcoLogFileClosed("");
+    else
+      WriteEcoLog();
+    EXPECT_TRUE(has(part));
+  }
+}
+
 TEST_F(EcoLog, NeverGoesToAnythingButALog) {
   MarkBoardNamed();
   WriteWholeFile(TestPath("other.pcb"), "a board");

@@ -1,13 +1,8 @@
 // show_commands.cpp: the commands that show and hide connections.
 #include "netlist/commands/show_commands.h"
 
-#include <algorithm>
-#include <vector>
-
-#include "boarddb/flags.h"
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
-#include "common/messages.h"
 #include "edit/component_choice.h"
 #include "edit/net_choice.h"
 #include "netlist/connection_display.h"
@@ -17,12 +12,7 @@ namespace kdx {
 namespace {
 
 void ForEachSelectedComponent(Procedure<Component> act) {
-  std::vector<Component*> selected;
-  ForEachComponent([&](Component* component) {
-    if (IsPrimitiveSelected(component)) selected.push_back(component);
-  });
-  if (selected.empty()) return ShowNoneSelectedMessage("Components");
-  if (MayTakeSelected({selected.begin(), selected.end()})) std::ranges::for_each(selected, act);
+  for (Component* component : TakeSelectedComponents()) act(component);
 }
 
 void ForEachPickedComponent(Procedure<Component> act) {

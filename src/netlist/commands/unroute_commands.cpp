@@ -62,13 +62,8 @@ void UnrouteComponentCommand() {
 
 void UnrouteSelectedComponentsCommand() {
   BeginUndoGroup("Unroute Selected Components");
-  std::vector<Component*> selected;
-  ForEachComponent([&](Component* component) {
-    if (IsPrimitiveSelected(component)) selected.push_back(component);
-  });
-  if (selected.empty()) return ShowNoneSelectedMessage("Components");
-  if (!MayTakeSelected({selected.begin(), selected.end()})) return;
-  Unroute([&] { UnrouteComponents(selected); });
+  if (const std::vector<Component*> selected = TakeSelectedComponents(); !selected.empty())
+    Unroute([&] { UnrouteComponents(selected); });
 }
 
 }  // namespace kdx

@@ -159,10 +159,10 @@ void PlaceComponentsFromFile() {
   const std::vector<std::string> lines = file.ReadLines();
   if (!isLastLineWhole && !lines.empty() && !lines.back().ends_with('"')) {
     PlaceReader reader;
-    const auto isPlace = [&](const std::string& line) { return reader.Read(line).has_value(); };
-    const bool hasPlaces = std::ranges::count_if(lines, isPlace) > 0;
+    bool hasPlaces = false, endsInPlace = false;
+    for (const std::string& line : lines) hasPlaces |= endsInPlace = reader.Read(line).has_value();
     // Half a line may hold a whole place with another angle.
-    if (isPlace(lines.back()) ? !AskIsLastLineWhole(name, lines.back()) : hasPlaces)
+    if (endsInPlace ? !AskIsLastLineWhole(name, lines.back()) : hasPlaces)
       return ShowStopMessage("File of Places Breaks Off in Line " + LongToStr(std::int64_t(lines.size())) + "\r" +
                              name);
   }
@@ -193,17 +193,19 @@ void PlaceComponentsFromFile() {
         leftOut.Add("Locked components, left where they are", place->Designator);
         continue;
       }
-      const Length x = HoldToBoard(double(GetOriginX()) + place->X), y = HoldToBoard(double(GetOriginY()) + place->Y);
+      const double x = double(GetOriginX()) + place->X, y = double(GetOriginY()) + place->Y;
+      const auto isThere = [&] {
+        return std::abs(x - component->X) <= textFileStep && std::abs(y - component->Y) <= textFileStep;
+      };
       moved.Place(component, [&](Component* c) {
         if ((GetComponentLayer(c) == TopLayer) != place->OnTop) FlipComponentAboutReference(c);
         const double turn = NormaliseAngle(place->Rotation - c->Rotation);
         // Files hold three decimals; what is finer would only move pads by a hair.
         if (turn >= 0.001 && turn <= 359.999)
           RotateComponentBy(c, place->OnTop ? turn : NormaliseAngle(-turn), c->X, c->Y, false);
-        if (std::abs(x - c->X) > textFileStep || std::abs(y - c->Y) > textFileStep) MoveComponentTo(c, x, y);
+        if (!isThere()) MoveComponentTo(c, HoldToBoard(x), HoldToBoard(y));
       });
-      if (std::abs(x - component->X) > textFileStep || std::abs(y - component->Y) > textFileStep)
-        leftOut.Add("Places beyond the edge of the board, kept within it", place->Designator);
+      if (!isThere()) leftOut.Add("Places beyond the edge of the drawing area, kept within it", place->Designator);
     }
   }
   if (places == 0) return ShowStopMessage("No Places Found In " + name);

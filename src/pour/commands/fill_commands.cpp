@@ -38,7 +38,6 @@ std::vector<Fill> Convert(const std::vector<Track>& tracks, const Polygon* polyg
 }  // namespace
 
 void ConvertTracksToFills() {
-  const BusyCursor busy;
   std::vector<Track*> selected;
   std::map<std::pair<const Polygon*, bool>, std::vector<Track>> images;  // locked ones become fills of their own
   WorldBox box = noBox;
@@ -51,6 +50,7 @@ void ConvertTracksToFills() {
   });
   if (selected.empty()) return ShowNoneSelectedMessage("Level Or Upright Tracks");
   if (!MayTakeSelected({selected.begin(), selected.end()})) return;
+  const BusyCursor busy;
   std::vector<Fill*> fills;
   for (const auto& [kind, tracks] : images)
     for (const Fill& image : Convert(tracks, kind.first)) {

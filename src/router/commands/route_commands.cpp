@@ -103,12 +103,8 @@ void RouteComponentCommand() {
 
 void RouteSelectedComponentsCommand() {
   if (!CanRoute()) return;
-  std::vector<Component*> selected;
-  ForEachComponent([&](Component* component) {
-    if (IsPrimitiveSelected(component)) selected.push_back(component);
-  });
-  if (selected.empty()) return ShowNoneSelectedMessage("Components");
-  if (!MayTakeSelected({selected.begin(), selected.end()})) return;
+  const std::vector<Component*> selected = TakeSelectedComponents();
+  if (selected.empty()) return;
   for (Component* component : selected) SetFlag(component, TraceMarkFlag);
   RouteRecorded("Route Selected", {.SelectedComponents = true});
   for (Component* component : selected) {
