@@ -80,7 +80,9 @@ TEST_F(EcoLog, UndoIsLoggedAsWell) {
 
 TEST_F(EcoLog, WaitsForTheEndOfACommandOrOfItsBoard) {
   MarkBoardNamed();
-  const auto has = [](const char* part) { return Read("board.ECO").find(part) != std::string::npos; };
+  const auto has = [](const char* part) {
+    return FileExists(TestPath("board.ECO")) && Read("board.ECO").find(part) != std::string::npos;
+  };
   for (const bool isClosed : {false, true}) {
     const char* const part = isClosed ? "R2" : "R1";
     const EcoLogGathering gathering;
