@@ -51,8 +51,8 @@ class PlacementSearch {
   // All units have places.
   void Shorten(FunctionRef<bool()> goesOn);
 
-  // Moves supply capacitors, crystals and their like to the pins that they are tied to, whatever the routes. All units
-  // have places.
+  // Moves crystals, and what else belongs to a chip with two pins, to these, whatever the routes. All units have
+  // places.
   void DrawIn(FunctionRef<bool()> goesOn);
 
   // Moves units so that their connections are routed with less copper, fewer vias and fewer conflicts. All units have

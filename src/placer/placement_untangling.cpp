@@ -24,7 +24,7 @@ constexpr double tieWeight = 4;                      // as connections and their
 // Before there are any routes; the heat in inches.
 constexpr int quickChanges = 500'000;
 constexpr double quickStartHeat = 0.5, quickEndHeat = 0.01, quickTieWeight = 3;
-constexpr int drawingChanges = 1000, mostDrawingChanges = 100'000;  // of each unit that is drawn in, and of all
+constexpr int drawingChanges = 10'000, mostDrawingChanges = 100'000;  // of each unit that is drawn in, and of all
 
 // Of a square inch that lands take of the escapes of fine pins, as so many inches of connections. Trial routes know of
 // what blocks their way, but not that others will need it, too.
@@ -109,11 +109,13 @@ double PlacementSearch::CrowdingOf(const Places& units) {
   return sum;
 }
 
+// Supply capacitors stand near enough: nearer, they shut fine pins in.
 void PlacementSearch::DrawIn(FunctionRef<bool()> goesOn) {
   isDrawnIn_ = true;
   Numbers drawn;
   for (int index : movable_)
-    if (units_[index].Own.Leader >= 0) drawn.push_back(index);
+    if (const int leader = units_[index].Own.Leader; leader >= 0 && BelongsTo(units_[index], units_[leader]))
+      drawn.push_back(index);
   const auto costOf = [this](int net) { return (net < firstTie_ ? 1 : quickTieWeight) * LengthOf(net); };
   const int changes = int(std::min<std::size_t>(drawingChanges * drawn.size(), mostDrawingChanges));
   for (int n = 0; n < changes && goesOn(); ++n) {
