@@ -119,7 +119,7 @@ FollowUpWork::FollowUpWork(bool mayBeStopped)
 FollowUpWork::~FollowUpWork() { nextPump = 0; }
 
 void PumpMessages() {
-  if (OperationAborted || SteadyMilliseconds() < nextPump) return;
+  if (OperationAborted || IsWidgetPainting() || SteadyMilliseconds() < nextPump) return;
   std::size_t before = progress.active ? progress.inputBefore : WaitingInput().size();
   const std::int64_t start = SteadyMilliseconds();
   PollInput();

@@ -37,7 +37,10 @@ void DrawnControl::paintEvent(QPaintEvent*) {
     const double ratio = devicePixelRatioF();
     Canvas canvas(int(std::lround(width() * ratio)), int(std::lround(height() * ratio)));
     canvas.SetFinestLine(int(std::lround(ratio)));
-    look.painter(canvas);
+    {
+      const WidgetPainting painting;
+      look.painter(canvas);
+    }
     QImage image(reinterpret_cast<const uchar*>(canvas.Data()), canvas.Width(), canvas.Height(), QImage::Format_RGB32);
     image.setDevicePixelRatio(ratio);
     out.drawImage(0, 0, image);

@@ -26,6 +26,7 @@
 #include <memory>
 #include <new>
 
+#include "platform/input.h"
 #include "platform/memory.h"
 #include "platform/widgets.h"
 
@@ -238,6 +239,8 @@ void StopTimer(int timer) {
   }
 }
 
-void RepaintWindows() { QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); }
+void RepaintWindows() {
+  if (!IsWidgetPainting()) QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+}
 
 }  // namespace kdx

@@ -44,6 +44,8 @@ struct KeptClick {
 std::vector<KeptClick> keptClicks;
 bool keepsClicks = false;
 
+int widgetsPainting = 0;
+
 struct WaitingScope {
   const bool before;
   explicit WaitingScope(bool now) : before(std::exchange(isWaiting, now)) {}
@@ -302,7 +304,12 @@ InputEvent WaitForInput(int milliseconds) {
   }
 }
 
+WidgetPainting::WidgetPainting() { ++widgetsPainting; }
+WidgetPainting::~WidgetPainting() { --widgetsPainting; }
+bool IsWidgetPainting() { return widgetsPainting > 0; }
+
 void PollInput() {
+  if (IsWidgetPainting()) return;
   const WaitingScope works(false);
   QCoreApplication::processEvents(QEventLoop::AllEvents);
 }

@@ -80,6 +80,7 @@ void PassOn(const InputEvent& event);                       // to its slot after
 // Lets waiting events in without sleeping, for work that takes long: repaints, the clicks of its own windows,
 // and input for the queue, where the work may look for what should stop it.
 void PollInput();
+bool IsWidgetPainting();  // nothing is let in meanwhile, and nothing may be asked
 // For repaints: clicks on menus, tools and title bars are delivered afterwards. True when there were any.
 bool PollInputKeepingClicks();
 std::deque<InputEvent>& WaitingInput();

@@ -75,6 +75,14 @@ bool PutOffClosing(int window);
 bool BelongsToWork(const QWidget* widget);
 void MarkAsOfWork(QWidget* widget);
 void WatchInput();  // once, by StartApplication
+// What draws a widget for the toolkit may let no events in: the toolkit would begin to paint amid its own painting.
+class WidgetPainting {
+ public:
+  WidgetPainting();
+  ~WidgetPainting();
+  WidgetPainting(const WidgetPainting&) = delete;
+  WidgetPainting& operator=(const WidgetPainting&) = delete;
+};
 void KeepPointer(const QPointF& onScreen);
 void ForgetPointerIn(const BoardWindow& window);
 

@@ -2,8 +2,10 @@
 
 #include "boarddb/extents.h"
 #include "boarddb/undo.h"
+#include "common/value_scope.h"
 #include "files/libraries.h"
 #include "files/library_drawing.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "support/editing.h"
@@ -50,6 +52,7 @@ struct LibraryBrowserTest : Editing {
 };
 
 TEST_F(LibraryBrowserTest, ThePictureFollowsTheChoice) {
+  const ValueScope hurried(haste, std::int64_t{1000});  // as if each part took long to draw
   const double scale = GetZoomScale();
   const auto visible = CurrentBoard->LayerVisible;
   ScriptDialog("LIBRARY_BROWSE", [&](Dialog& dialog) {
