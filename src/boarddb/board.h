@@ -44,7 +44,7 @@ struct Board : ViewSettings {
   std::string FileName;
   SavedFile Saved;
   std::string Backup;                       // the one written last since the board was opened
-  std::string UnwrittenEcoRecords;          // of the ECO log, while there is no file to keep it beside
+  std::string UnwrittenEcoRecords;          // of the ECO log, until a step ends and there is a file to keep it beside
   std::string PatternLibrary, PatternName;  // of a board that shows a library pattern: where that is kept
   bool Ready = false;                       // created or loaded completely: may be painted
   bool Named = false;
