@@ -104,8 +104,11 @@ void Run(const Command& command) {
 }
 
 void EndOutermost(const Command& command, const HistoryPlace& before) {
-  Guarded(CompleteLastStep);
-  Guarded([&] { TakeBackBrokenStep(before); });
+  {
+    const EcoLogGathering gathering;  // a step that is stopped is taken back pin by pin
+    Guarded(CompleteLastStep);
+    Guarded([&] { TakeBackBrokenStep(before); });
+  }
   Guarded(WarnOfNetsOnOnePlane);
   Guarded(WriteEcoLog);
   Guarded(WarnOfEcoLog);
