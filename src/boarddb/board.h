@@ -50,7 +50,7 @@ struct Board : ViewSettings {
   bool Named = false;
   bool Modified = false, ModifiedSinceBackup = false;
   bool Checked = true;  // the error marks are all that it needs
-  bool Busy = false;  // a long operation runs
+  bool Busy = false;    // a long operation runs
   bool AutoPlacerOpen = false;
 
   std::array<ListOf<Via>, bucketCount> ViaBuckets;  // by X

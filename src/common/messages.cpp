@@ -159,15 +159,17 @@ void ShowNoneSelectedMessage(std::string_view kind) {
 }
 
 bool AskTakeHidden(int hidden, int selected) {
-  return AskYesNoBox("Hidden: " + LongToStr(hidden) + " of " + LongToStr(selected) +
-                         " selected objects. Go on with all of them?",
-                     ButtonNo);
+  return AskYesNoBox(
+      "Hidden: " + LongToStr(hidden) + " of " + LongToStr(selected) + " selected objects. Go on with all of them?",
+      ButtonNo);
 }
 
 bool AskIsLastLineWhole(std::string_view fileName, std::string_view line) {
-  return AskYesNoBox("The last line of this file has no end. If the file was cut off, half of the line is missing. "
-                     "Is it whole?\r\r" + std::string(line) + "\r\r" + std::string(fileName),
-                     ButtonNo);
+  return AskYesNoBox(
+      "The last line of this file has no end. If the file was cut off, half of the line is missing. "
+      "Is it whole?\r\r" +
+          std::string(line) + "\r\r" + std::string(fileName),
+      ButtonNo);
 }
 
 void ShowKeptOnBoardMessage(int objects, std::string_view place) {

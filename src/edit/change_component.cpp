@@ -141,8 +141,8 @@ void ChangeComponent(Component* component) {
   FinishChange(component);
   const bool isTyped = now.X != before.X || now.Y != before.Y;
   if (isTyped && (component->X != now.X || component->Y != now.Y))
-    ShowKeptOnBoardMessage(1, FormatViewLength(component->X - GetOriginX()) + ", " +
-                                  FormatViewLength(component->Y - GetOriginY()));
+    ShowKeptOnBoardMessage(
+        1, FormatViewLength(component->X - GetOriginX()) + ", " + FormatViewLength(component->Y - GetOriginY()));
   if (allMatching && ChangeMatchingComponents(before, now, component, patterns)) AskAndRunClearanceCheck();
 }
 

@@ -38,7 +38,7 @@ class EcoLogGathering {
 };
 void WriteEcoLog();  // at the end of a step and of a command
 
-void WarnOfEcoLog();                                    // says once what has happened to it; between commands
+void WarnOfEcoLog();  // says once what has happened to it; between commands
 
 // Saves the board under a name that may be another one. A log that is named after the board then has that name, too;
 // with `rename` the board goes on under it. False when it was not written, which was reported and changes nothing.

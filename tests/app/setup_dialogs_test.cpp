@@ -57,9 +57,9 @@ TEST_F(SetupDialogs, OptionsKeepTheirLimitsAndCancelChangesNothing) {
 
 TEST_F(SetupDialogs, WhatIsConfirmedAsItStandsIsNoChangeOfTheBoard) {
   const std::pair<int, const char*> dialogs[] = {
-      {254, "SETUP_BACKPLANE"}, {296, "MEMORY_MONITOR_SETUP"}, {492, "SETUP_COMP_TEXT"}, {493, "SETUP_COMP_TEXT"},
-      {494, "SETUP_DESIGN_RULES"}, {495, "SETUP_DIRECTORIES"}, {496, "SETUP_DISPLAY"}, {497, "SETUP_LAYERS"},
-      {498, "SETUP_OPTIONS"}};
+      {254, "SETUP_BACKPLANE"}, {296, "MEMORY_MONITOR_SETUP"}, {492, "SETUP_COMP_TEXT"},
+      {493, "SETUP_COMP_TEXT"}, {494, "SETUP_DESIGN_RULES"},   {495, "SETUP_DIRECTORIES"},
+      {496, "SETUP_DISPLAY"},   {497, "SETUP_LAYERS"},         {498, "SETUP_OPTIONS"}};
   for (const bool inMil : {true, false}) {
     if (IsDisplayImperial() != inMil) StartCommand(517);
     for (const auto& [command, dialog] : dialogs) {

@@ -42,7 +42,7 @@ struct Editing : testing::Test {
     SetClearancesOfEarlierFiles();  // 5 mil each, as on a TestBoard
     Options->TabPopsDialog = false;
     if (haste) Options->AutoBackupInterval = 0;  // else half an hour is soon over
-    Options->AutoPan = false;  // on a slow machine the pointer seems to rest at the edge
+    Options->AutoPan = false;                    // on a slow machine the pointer seems to rest at the edge
     ZoomToArea(0, 0, Mil(2000), Mil(1500));
     SetSnapGrid(Mil(50));
   }
