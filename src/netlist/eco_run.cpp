@@ -136,7 +136,8 @@ class EcoRun {
  public:
   explicit EcoRun(TextFile& file) : file_(file) {}
 
-  // The line in which the file breaks off; 0 when it is whole. Each record but remarks asks for something.
+  // The line in which the file breaks off; 0 when it is whole. Each record but remarks asks for something. A word that
+  // has both of its stars is whole.
   static int FindBreak(TextFile& file, const std::string& fileName) {
     int line = 0;
     bool waits = false;
@@ -148,7 +149,8 @@ class EcoRun {
       else if (!TrimBlanks(text).empty())
         waits = false;
     }
-    const bool isWhole = line == 0 || (!waits && (file.IsLastLineWhole() || AskIsLastLineWhole(fileName, text)));
+    const bool hasEnd = file.IsLastLineWhole() || IsKeyword(FirstWord(text));
+    const bool isWhole = line == 0 || (!waits && (hasEnd || AskIsLastLineWhole(fileName, text)));
     file.Rewind();
     return isWhole ? 0 : line;
   }
