@@ -182,6 +182,7 @@ void SetDispatcherEvents(DispatcherEvents value) {
   SetCommandHooks(Post, Send);
   whenPointIsAsked = [] {
     if (depth > 0) GreyMenus(true);
+    if (events.waits) events.waits();
   };
 }
 

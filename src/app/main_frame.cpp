@@ -93,11 +93,13 @@ void OpenMainFrame() {
   boardSlots.SetWindowCaption = [](int window, const std::string& caption) {
     if (BoardWindow* const found = BoardWindow::Find(window)) found->SetTitle(caption);
   };
-  SetDispatcherEvents({EnableFrameMenus, [] {
+  SetDispatcherEvents({EnableFrameMenus,
+                       [] {
                          FollowActiveWindow();
                          BackUpWhenDue();
                          MarkUnsavedBoards();
-                       }});
+                       },
+                       MarkUnsavedBoards});
   SetMenuEvents(MakeMenuEvents());
   OpenFrame(programTitle, MakeFrameEvents());
   ShowMenuBar("NoBoardMenu");
