@@ -182,7 +182,6 @@ void SetDispatcherEvents(DispatcherEvents value) {
   SetCommandHooks(Post, Send);
   whenPointIsAsked = [] {
     if (depth > 0) GreyMenus(true);
-    if (events.waits) events.waits();
   };
 }
 

@@ -37,7 +37,6 @@ bool CanCommandRun(int command);  // it is built, and a board is open if it need
 struct DispatcherEvents {
   std::function<void(bool enable)> enableMenus;  // the menu bar and the tool box
   std::function<void()> ended;                   // an outermost command has; nothing is pinned any more
-  std::function<void()> waits = {};              // a command does, for a point: what it has done so far holds
 };
 void SetDispatcherEvents(DispatcherEvents events);
 

@@ -61,20 +61,6 @@ struct Frame : testing::Test {
   }
 };
 
-TEST_F(Frame, WhatARunningCommandHasChangedIsShownAsUnsaved) {
-  New();
-  work = [] {
-    MarkBoardModified();
-    PostSteps({[] {
-      EXPECT_TRUE(IsMarkedUnsaved());
-      GiveKey(KeyEscape);
-    }});
-    EXPECT_EQ(TrackCursor(), KeyEscape);
-  };
-  EXPECT_FALSE(IsMarkedUnsaved());
-  EXPECT_TRUE(StartCommand(31));
-}
-
 TEST_F(Frame, TheBoardOfARunningCommandStays) {
   EXPECT_EQ(GetMenuBarName(), "NoBoardMenu");
   BoardWindow& first = New();

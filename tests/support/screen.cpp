@@ -8,13 +8,11 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QMainWindow>
-#include <QMdiSubWindow>
 #include <QMenuBar>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QTimer>
 #include <QToolButton>
-#include <algorithm>
 #include <memory>
 
 #include "common/value_scope.h"
@@ -214,11 +212,6 @@ void ChooseStatusLayer(int layer) {
 }
 
 bool IsMouseTaken() { return QWidget::mouseGrabber(); }
-
-bool IsMarkedUnsaved() {
-  const auto windows = FrameWidget()->findChildren<QMdiSubWindow*>();
-  return std::any_of(windows.begin(), windows.end(), [](const QWidget* window) { return window->isWindowModified(); });
-}
 
 void OpenMenuByKey(int place) {
   QMenuBar* const bar = FrameWidget()->menuBar();

@@ -43,7 +43,6 @@ void PressToolButton(int command);  // and Settle
 void OpenMenuByKey(int place);      // in the menu bar, from 0; and Settle
 void ChooseStatusLayer(int layer);  // in the list of the status bar
 bool IsMouseTaken();                // by the program, from all others
-bool IsMarkedUnsaved();             // a board window, beside its title
 
 bool IsCommandWaiting();   // for a point or a key, with nothing else to do
 void EscapeOnceWaiting();  // however long it takes until a command asks for something
