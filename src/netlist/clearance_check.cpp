@@ -286,11 +286,15 @@ void CheckClearance(PrimitiveHeader* primitive) {
   check.Run(false, false);
 }
 
-void CheckAllClearances(bool mayBeStopped) {
-  if (!Options->LiveClearanceCheck) return NoteBoardChecked(false);
+void CheckAllClearances(std::string_view done) {
+  const bool mayBeStopped = !done.empty(), isStopped = mayBeStopped && OperationAborted;
   const AbortAside whole;  // what came before it is done
-  TestWholeBoard(mayBeStopped);
-  if (OperationAborted) ShowStopMessage(checkStoppedText);
+  OperationAborted = isStopped;
+  if (Options->LiveClearanceCheck)
+    TestWholeBoard(mayBeStopped);
+  else
+    NoteBoardChecked(false);
+  if (OperationAborted) ShowStopMessage(std::string(done) + ". " + std::string(checkStoppedText));
 }
 
 namespace {
