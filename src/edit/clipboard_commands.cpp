@@ -122,9 +122,9 @@ void PasteArrayCommand() {
   const BusyCursor busy;
   PasteRun run;
   for (int item = 0; item < Options->ArrayCount && !OperationAborted; ++item) {
+    const StopAtEnd whole;  // of this item
     const PastePlace place = array.PlaceOf(item);
     if (ClipboardFitsOnBoard(place)) run.PasteObjects(place, item + 1);
-    PumpMessages();
   }
   run.JoinNewPins();
   if (Options->ArrayCircular && Options->ArrayRotateItems) PourTurnedPolygons(Options->ArrayAngle);
