@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/file_commands.h"
+#include "boarddb/undo.h"
 #include "common/value_scope.h"
 #include "platform/clock.h"
 #include "support/whole_program.h"
@@ -11,7 +12,7 @@
 namespace kdx {
 namespace {
 
-constexpr int lines = 60;
+constexpr int lines = 60, parts = 10;
 
 std::string Drawing() {
   std::string text = "0\nSECTION\n2\nENTITIES\n";
@@ -31,27 +32,29 @@ std::string Film() {
   return text + "M02*\n";
 }
 
+std::string Places() {
+  std::string text = "Designator Pattern Mid X Mid Y Ref X Ref Y Pad X Pad Y TB Rotation\n\n";
+  for (int n = 1; n <= parts; ++n) {
+    const std::string place = std::to_string(100 * n) + "mil 900mil ";
+    text += "U" + std::to_string(n) + " DIP " + place + place + place + "T 0\n";
+  }
+  return text;
+}
+
 std::string NewParts() {
   std::string text = "*PART*\n";
-  for (int n = 1; n <= lines; ++n) text += "X" + std::to_string(n) + " RES400\n";
+  for (int n = 1; n <= parts; ++n) text += "X" + std::to_string(n) + " RES400\n";
   return text;
 }
 
 struct StoppedWork : WholeProgram {
-  int CountObjects() const {
-    int count = 0;
-    ForEachTrack([&](Track*) { ++count; });
-    ForEachComponent([&](Component*) { ++count; });
-    return count;
-  }
-
-  // Escape is pressed as soon as the number of tracks or parts on the board has changed by ten.
+  // Escape is pressed as soon as the command has changed something.
   void Stop(int command) {
+    SCOPED_TRACE(command);
     const BoardImage before = TakeBoardImage();
-    const int objects = CountObjects();
     bool isPressed = false;
     const int timer = StartTimer(0, [&] {
-      if (isPressed || std::abs(CountObjects() - objects) < 10) return;
+      if (isPressed || IsCommandWaiting() || !HasStepChanges()) return;
       isPressed = true;
       GiveKey(KeyEscape);
     });
@@ -69,18 +72,29 @@ struct StoppedWork : WholeProgram {
 };
 
 TEST_F(StoppedWork, LeavesTheBoardAsItWas) {
-  PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100));
+  for (int n = 1; n <= parts; ++n) {
+    NameComponent(PlaceComponent(Mil(150 * n), Mil(200), 1), "U" + std::to_string(n));
+    PlaceTrack(Mil(150 * n), Mil(200), Mil(150 * n), Mil(400));
+  }
   WriteWholeFile(TestPath("a.DXF"), Drawing());
   WriteWholeFile(TestPath("a.GTL"), Film());
+  WriteWholeFile(TestPath("a.PIK"), Places());
   WriteWholeFile(TestPath("a.ECO"), NewParts());
-  for (const auto& [command, file] : {std::pair(140, "a.DXF"), {118, "a.GTL"}, {119, "a.GTL"}, {177, "a.ECO"}}) {
-    SCOPED_TRACE(command);
+  for (const auto& [command, file] :
+       {std::pair(140, "a.DXF"), {118, "a.GTL"}, {119, "a.GTL"}, {238, "a.PIK"}, {177, "a.ECO"}}) {
     ScriptDialog("FILE_OPEN", [name = TestPath(file)](Dialog& dialog) {
       dialog.Type(100, name);
       dialog.Click(ButtonOk);
     });
     Stop(command);
   }
+  StartCommand(34);
+  Stop(4);
+  Options->ArrayCount = 10;
+  PostSteps({[this] { PostClick(*window, At(200, 200)); }});
+  StartCommand(29);
+  PostSteps({[this] { PostClick(*window, At(300, 300)); }});
+  Stop(262);
 }
 
 struct StoppedNetlist : StoppedWork {
