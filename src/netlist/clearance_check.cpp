@@ -287,14 +287,15 @@ void CheckClearance(PrimitiveHeader* primitive) {
 }
 
 void CheckAllClearances(std::string_view done) {
-  const bool mayBeStopped = !done.empty(), isStopped = mayBeStopped && OperationAborted;
+  if (!Options->LiveClearanceCheck) return NoteBoardChecked(false);
   const AbortAside whole;  // what came before it is done
-  OperationAborted = isStopped;
-  if (Options->LiveClearanceCheck)
-    TestWholeBoard(mayBeStopped);
-  else
-    NoteBoardChecked(false);
-  if (OperationAborted) ShowStopMessage(std::string(done) + ". " + std::string(checkStoppedText));
+  TestWholeBoard(!done.empty());
+  if (OperationAborted) LeaveUnchecked(done);
+}
+
+void LeaveUnchecked(std::string_view done) {
+  NoteBoardChecked(false);
+  ShowStopMessage(std::string(done) + (Options->LiveClearanceCheck ? ". " + std::string(checkStoppedText) : ""));
 }
 
 namespace {

@@ -310,7 +310,7 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
     tally = NetlistLoader(netlist).Run();
     FollowAllCopper();
   }
-  CheckAllClearances("The netlist is loaded");
+  (OperationAborted ? LeaveUnchecked : CheckAllClearances)("The netlist is loaded");
   ClearUndoStack();
   MarkBoardModified();
   return tally;
