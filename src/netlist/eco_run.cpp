@@ -156,7 +156,7 @@ class EcoRun {
   }
 
   void Run() {
-    for (bool isFirst = true; !file_.AtEnd(); isFirst = false) {
+    for (bool isFirst = true; !file_.AtEnd() && !OperationAborted; isFirst = false) {
       const std::string line = Next(), word = FirstWord(line);
       if (const auto record = FindRecord(line); record != records.end()) {
         parameter_ = nullptr;
@@ -420,7 +420,7 @@ bool RunEcoFile(const std::string& fileName, EcoRemarks* remarks) {
   const ValueScope unlogged(CurrentBoard->EcoLogging, false);
   BeginUndoGroup("Run ECO");
   {
-    const ProgressPhase phase("Executing ECO file", lines, true);
+    const ProgressPhase phase("Executing ECO file", lines);
     EcoRun run(file);
     run.Run();
     if (remarks) *remarks = std::move(run.Remarks);
