@@ -59,6 +59,7 @@ std::string StartProgram(int& argc, char** argv, const char* name) {
 
 void MakeFiles(int parts, bool isPoured) {
   constexpr int columns = 100;
+  std::filesystem::remove("board.ECO");  // of the last run, which was longer than any netlist
   Board* const board = MakeGroundedBoard(columns, parts / columns);
   WriteNetlistFile("board.NET");
   WriteDxfFile("board.DXF");
