@@ -180,9 +180,10 @@ void LoadNetlistCommand() {
 }
 
 void ClearNetlistCommand() {
+  if (!RequireNetsLoaded()) return;
   std::string backup;
   if (!ConfirmClearConnections() || !BackUpBefore("clearing the netlist", backup)) return;
-  if (BoardHasNets()) MarkBoardModified();
+  MarkBoardModified();
   ClearNetlist();
   CallRedrawViewHook();
 }
@@ -195,6 +196,7 @@ void ShowConnectionLengthCommand() {
 }
 
 void ExportNetlistCommand() {
+  if (!FirstComponent() && !RequireNetsLoaded()) return;
   std::string name = ChangeFileExtension(GetBoardFileName(), "NET");
   if (!AskNetlistFileToSave(name)) return;
   WriteNetlistFile(name);
