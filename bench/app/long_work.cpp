@@ -46,6 +46,7 @@ namespace {
 // The board twice, a netlist, a drawing and a film of it, in the present directory.
 void MakeFiles(int parts, bool isPoured) {
   constexpr int columns = 100;
+  std::filesystem::remove("board.ECO");  // of the last run, which was longer than any netlist
   Board* const board = MakeGroundedBoard(columns, parts / columns);
   WriteNetlistFile("board.NET");
   WriteDxfFile("board.DXF");
