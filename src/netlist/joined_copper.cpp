@@ -66,6 +66,8 @@ int LayerOfPiece(const CopperPiece& piece) {
   return piece.Layer ? piece.Layer : piece.Record->Layer;
 }
 
+bool LeadsThroughBoard(const CopperPiece& piece) { return piece.Record && LayerOfPiece(piece) == MultiLayer; }
+
 std::optional<CopperPiece> RegionOf(const Pad* pad) {
   const auto region = FindRegionOfPad(*pad);
   if (!region) return std::nullopt;
@@ -141,23 +143,23 @@ void JoinedCopper::ForEachNeighbour(const PrimitiveHeader* record, FunctionRef<v
   if (const auto region = RegionOf(static_cast<const Pad*>(record))) found(*region);
 }
 
-// Whoever has had less effort is next: the smaller part decides how long it takes.
-bool JoinedCopper::AreJoined(CopperPiece a, CopperPiece b) {
-  for (int ofA = 0, ofB = 0;;) {
+bool JoinedCopper::AreJoined(CopperPiece a, CopperPiece b, Efforts& efforts) {
+  for (;;) {
     const int partA = PartOf(a), partB = PartOf(b);
     if (partA == partB) return true;
     if (IsWhole(partA) || IsWhole(partB)) return false;
     const int before = effort_;
-    const bool isA = ofA <= ofB;
+    const bool isA = efforts.OnA <= efforts.OnB;
     LookAround(isA ? partA : partB);
-    (isA ? ofA : ofB) += effort_ - before;
+    (isA ? efforts.OnA : efforts.OnB) += effort_ - before;
   }
 }
 
 void JoinedCopper::Separate(const CopperPieces& pieces) {
   std::optional<CopperPiece> rest;
+  Efforts efforts;
   for (const CopperPiece& piece : pieces)
-    if (!rest || (!AreJoined(*rest, piece) && IsWhole(PartOf(*rest)))) rest = piece;
+    if (!rest || (!AreJoined(*rest, piece, efforts) && IsWhole(PartOf(*rest)))) rest = piece;
 }
 
 Pad* JoinedCopper::AnyPadOf(CopperPiece piece) {
@@ -250,8 +252,15 @@ int JoinedCopper::Join(int a, int b) {
   from.Parent = a;
   to.Size += from.Size;
   if (!IsWhole(b)) {
-    (IsWhole(a) ? to.FirstOpen : parts_[to.LastOpen].NextOpen) = from.FirstOpen;
-    to.LastOpen = from.LastOpen;
+    if (IsWhole(a)) {
+      to.FirstOpen = from.FirstOpen;
+      to.LastOpen = from.LastOpen;
+    } else if (from.Size == 1 && LeadsThroughBoard(pieces_[b])) {  // the shortest way to far parts
+      parts_[from.LastOpen].NextOpen = std::exchange(to.FirstOpen, from.FirstOpen);
+    } else {
+      parts_[to.LastOpen].NextOpen = from.FirstOpen;
+      to.LastOpen = from.LastOpen;
+    }
   }
   if (to.AnyPad == none)
     to.AnyPad = from.AnyPad;

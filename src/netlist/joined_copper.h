@@ -77,7 +77,12 @@ class JoinedCopper {
   };
   static constexpr int none = -1;
 
-  bool AreJoined(CopperPiece a, CopperPiece b);  // if not, one of their parts is whole
+  // What it took to look around on either side. Whoever has had less is next: the smaller part decides how long a
+  // question takes, and what one piece finds spares the others their looks.
+  struct Efforts {
+    int OnA = 0, OnB = 0;
+  };
+  bool AreJoined(CopperPiece a, CopperPiece b, Efforts& efforts);  // if not, one of their parts is whole
   void ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece)> found);
   void LookAround(int part);
   int RootOf(int part);
