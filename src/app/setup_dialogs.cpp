@@ -142,10 +142,20 @@ class TRepeatDialog : public TProgramDialog {
     BindSpacing(104, o.ArraySpacingY, o.ArraySpacingYImperial);
     BindReal(108, o.ArrayAngle, -360, 360);
     BindCheck(112, o.ArrayRotateItems);
-    BindRadio({110, 109}, o.ArrayCircular);
+    BindRadio({inLine, inCircle}, o.ArrayCircular);
+    for (const int form : {inLine, inCircle}) OnClick(form, [this] { ShowWhatCounts(); });
+    Bind([this] { ShowWhatCounts(); }, [] {});
   }
 
  private:
+  static constexpr int inLine = 110, inCircle = 109;
+
+  // The spacings along a line, or the angle around the centre and whether the items turn with it.
+  void ShowWhatCounts() {
+    for (const int ofLine : {103, 104}) SetEnabled(ofLine, IsChecked(inLine));
+    for (const int ofCircle : {108, 112}) SetEnabled(ofCircle, IsChecked(inCircle));
+  }
+
   // A start value stands in the unit of the board, one that was entered in its own.
   void BindSpacing(int id, double& value, bool& inMil) {
     LimitLength(id, IsDisplayImperial(), -maxCoordinate, maxCoordinate);
@@ -231,13 +241,13 @@ void RunInfoBoardDialog() {
   TProgramDialog dialog("INFO_BOARD");
   {
     const BusyCursor busy;
-    ComputeBoardExtents();
+    const WorldBox board = MeasureBoard();
     CountBoardStatistics();
     const auto length = [&](int id, double value) { dialog.SetText(id, FormatViewRealLength(value)); };
-    length(101, double(GetBoardMinX()) - GetOriginX());
-    length(102, double(GetBoardMinY()) - GetOriginY());
-    length(103, double(GetBoardMaxX()) - GetBoardMinX());
-    length(104, double(GetBoardMaxY()) - GetBoardMinY());
+    length(101, double(board.X1) - GetOriginX());
+    length(102, double(board.Y1) - GetOriginY());
+    length(103, double(board.X2) - board.X1);
+    length(104, double(board.Y2) - board.Y1);
     const BoardStatistics& s = boardStatistics;
     const int counts[] = {s.Arcs, s.Fills, s.Pads, s.Tracks, s.Components, s.Holes, s.Strings, s.Vias, s.Nets};
     for (int i = 0; i < int(std::size(counts)); ++i) dialog.SetText(105 + i, LongToStr(counts[i]));

@@ -34,6 +34,7 @@ void ApplyCurrentPadType();
 // What the next pad is made of: with the option TabPopsDialog the pad defaults, as "Global Pad". Without a type the
 // name is empty.
 PadType GetCurrentPadType();
+std::string NameOfNextPad();  // that of the current type only while the next pad is like it
 
 // True after a message.
 bool CheckPadTypesLoaded();  // no type is there
@@ -42,8 +43,8 @@ bool CheckPadTypeSpace();    // no more will fit
 // Replaces the table; the first type read becomes current. Failures have been reported; what was read before stays.
 void LoadPadTypeFile(const std::string& fileName);
 bool SavePadTypeFile(const std::string& fileName);
-bool ArePadTypesChanged();     // since they were read or saved
-bool IsPadTypeFileReplaced();  // by another program since then
+bool ArePadTypesChanged();          // since they were read or saved
+std::string ReplacedPadTypeFile();  // their file when another program has written it since then, else empty
 // Adds the type of this name from a file.
 void MergePadType(const std::string& fileName, std::string_view name);
 

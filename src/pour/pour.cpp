@@ -3,7 +3,7 @@
 
 #include <algorithm>
 #include <string_view>
-#include <utility>
+#include <tuple>
 
 #include "boarddb/board.h"
 #include "boarddb/constructors.h"
@@ -143,14 +143,16 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   return copper;
 }
 
-// As the lists of the board will hold them, so that walks go through the memory from one end to the other.
+// As the lists of the board will hold them, so that walks go through the memory from one end to the other: strip by
+// strip, and there line by line.
 std::vector<const Track*> InOrderOfLists(const std::vector<Track>& tracks) {
   std::vector<const Track*> ordered;
   ordered.reserve(tracks.size());
   for (const Track& track : tracks) ordered.push_back(&track);
   std::ranges::stable_sort(ordered, {}, [](const Track* track) {
-    const int direction = track->Y1 == track->Y2 ? 0 : track->X1 == track->X2 ? 1 : 2;
-    return std::pair(BucketOf(std::min(track->X1, track->X2)), direction);
+    const Length x = std::min(track->X1, track->X2), y = std::min(track->Y1, track->Y2);
+    const bool isLevel = track->Y1 == track->Y2, isUpright = track->X1 == track->X2;
+    return std::tuple(BucketOf(x), isLevel, isUpright, isLevel ? y : x, isLevel ? x : y);
   });
   return ordered;
 }
@@ -176,6 +178,7 @@ class NewCopper {
  private:
   template <class Piece>
   void Take(Piece* piece) {
+    PumpMessages();
     if (!piece) return;
     SetNet(piece, GetNetOnBoard(polygon_));
     piece->Polygon = polygon_;

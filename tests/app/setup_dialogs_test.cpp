@@ -221,6 +221,17 @@ TEST_F(SetupDialogs, HidingTheCurrentLayerLeadsToTheNextOneInSight) {
   EXPECT_TRUE(IsLayerVisible(TopLayer) && IsLayerVisible(MultiLayer)) << "a board never vanishes altogether";
 }
 
+TEST_F(SetupDialogs, AnArrayTakesOnlyWhatCountsForItsForm) {
+  Answer(505, "SETUP_REPEAT", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.FieldsOf("length"), (std::vector<int>{103, 104}));
+    EXPECT_EQ(dialog.FieldsOf("real"), std::vector<int>());
+    dialog.Click(109);
+    EXPECT_EQ(dialog.FieldsOf("length"), std::vector<int>());
+    EXPECT_EQ(dialog.FieldsOf("real"), std::vector<int>{108});
+    dialog.Click(ButtonCancel);
+  });
+}
+
 // On a board in millimetres a number without a unit is one, also where mils are shown.
 TEST_F(SetupDialogs, NumbersWithoutAUnitAreInTheUnitOfTheBoard) {
   SetDisplayImperial(false);
@@ -280,8 +291,12 @@ TEST_F(SetupDialogs, AReportThatNothingShowsIsNotSilent) {
 }
 
 TEST_F(SetupDialogs, TheBoardsPlaceCountsFromItsOrigin) {
-  PlaceFill({Mil(1000), Mil(2000), Mil(1500), Mil(2400)});
   SetOrigin(Mil(300), Mil(2100));
+  Answer(141, "INFO_BOARD", [](Dialog& dialog) {
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(dialog.GetText(101 + i), "0mil") << "nothing lies there yet";
+    dialog.Click(ButtonOk);
+  });
+  PlaceFill({Mil(1000), Mil(2000), Mil(1500), Mil(2400)});
   Answer(141, "INFO_BOARD", [](Dialog& dialog) {
     const char* const texts[] = {"700mil", "-100mil", "500mil", "400mil"};
     for (int i = 0; i < 4; ++i) EXPECT_EQ(dialog.GetText(101 + i), texts[i]);
