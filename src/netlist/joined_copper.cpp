@@ -232,6 +232,7 @@ void JoinedCopper::LookAroundAll() {
   ForEachPrimitiveWithoutNet(add);
   // Joined by numbers that lie close together, and only at the end as parts.
   BoxGroups groups = GroupTouching(pieces);
+  PumpFollowUp();
   pieces_.Reserve(pieces_.Count() + int(pieces.size()));
   parts_.reserve(pieces_.Count() + pieces.size());
   std::vector<int> parts;
