@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "boarddb/connection.h"
+#include "boarddb/constructors.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/polygon.h"
@@ -15,6 +16,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/track.h"
 #include "boarddb/undo.h"
+#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/touch_search.h"
 #include "common/options.h"
@@ -78,6 +80,7 @@ class Measurement {
   void Trace();
   void Route();
   void Edit();
+  void EditLines();
   void MovePolygon();
   void ChangeAll();
   void TakeWhole(const char* what, FunctionRef<void()> command);
@@ -131,6 +134,41 @@ void Measurement::Route() {
   TakeBack();
 }
 
+// At places all over the pour, one step for each.
+void Measurement::EditLines() {
+  constexpr int places = 10;
+  std::vector<Track*> all, lines;
+  ForEachTrack([&](Track* track) {
+    if (track->Polygon) all.push_back(track);
+  });
+  for (int place = 0; place < places; ++place) lines.push_back(all[all.size() / places * place]);
+  const auto take = [&](const char* what, FunctionRef<void(Track*)> change) {
+    Take(what, places * 0.05, [&] {
+      for (Track* line : lines) {
+        BeginUndoGroup("Change");
+        change(line);
+        CompleteUndoGroup();
+      }
+    });
+  };
+  take("put 10 vias on the ground", [](Track* line) {
+    Via via;
+    via.X = line->X1;
+    via.Y = line->Y1;
+    via.Diameter = Mil(30);
+    Via* const added = NewVia(via);
+    AddViaRecorded(added);
+    SetNet(added, line->Net);
+  });
+  take("delete 10 of its lines", [](Track* line) {
+    RemoveTrack(line);
+    RecordDeleted(RecordKind::Track, line);
+  });
+  Take("undo all that", 2 * places * 0.05, [] {
+    for (int step = 0; step < 2 * places; ++step) Undo();
+  });
+}
+
 void Measurement::Edit() {
   Track* poured = nullptr;
   ForEachTrack([&](Track* track) {
@@ -146,6 +184,7 @@ void Measurement::Edit() {
   Take("the first edit of the ground", 0.05, widen);
   Take("the next", 0.05, widen);
   Take("undo", 0.05, Undo);
+  EditLines();
   Component* const chip = FirstComponent();
   const std::vector<InputEvent> place{MouseMove(700, 500), MouseClick(700, 500)};
   for (const char* what : {"take a chip up, and put it elsewhere", "the same again"})

@@ -9,6 +9,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/found_records.h"
 #include "clearance/record_shapes.h"
+#include "common/progress.h"
 
 namespace kdx {
 
@@ -22,6 +23,7 @@ SpatialIndex::SpatialIndex(std::span<PrimitiveHeader* const> pieces, int layer) 
 WorldBox SpatialIndex::Arrange(std::size_t part, std::span<Piece> pieces, int side) {
   if (part >= boxes_.size()) boxes_.resize(2 * part);
   if (pieces.size() == 1) return boxes_[part] = pieces[0].Box;
+  if (pieces.size() > 10'000) PumpMessages();
   static constexpr Length WorldBox::*sides[] = {&WorldBox::X1, &WorldBox::Y1, &WorldBox::X2, &WorldBox::Y2};
   const std::size_t middle = pieces.size() / 2;
   std::ranges::nth_element(pieces, pieces.begin() + middle, {},

@@ -12,6 +12,7 @@
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/found_records.h"
+#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
@@ -28,6 +29,8 @@
 namespace kdx {
 
 namespace {
+
+constexpr std::size_t many = 500;  // changes or pads of a net, from which on it takes less to look at all of it
 
 // What a step has changed of a net.
 struct NetChanges {
@@ -71,6 +74,7 @@ class NetLook {
 void NetLook::AtAll() {
   for (NetNode* node = net_->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) joinedPads_.push_back(node->Pad);
+  if (joinedPads_.size() > many) copper_.LookAroundAll();
   copper_.Separate({joinedPads_.begin(), joinedPads_.end()});
   for (Pad* pad : joinedPads_) joined_.Join(copper_.AnyPadOf(pad), pad);
   FollowPads();
@@ -129,6 +133,18 @@ void NetLook::PartWhatHasComeApart(CopperPieces& touched, const std::vector<Prim
   }
 }
 
+// Whether the first ones of these bundles are joined. The lines of a pour are, by others that cross them.
+bool AreJoined(JoinedCopper& copper, const std::vector<CopperPieces>& bundles, const JoinedCopper::Records& without) {
+  CopperPieces firsts;
+  for (const CopperPieces& bundle : bundles) {
+    if (without.contains(bundle.front().Record)) return false;
+    firsts.push_back(bundle.front());
+  }
+  copper.Separate(firsts);
+  return std::ranges::all_of(firsts,
+                             [&](CopperPiece piece) { return copper.PartOf(piece) == copper.PartOf(firsts[0]); });
+}
+
 // What changed copper touches now in the rest may have been apart. A pad tells where each piece was; a single one is
 // enough for all that the same piece joined before.
 void NetLook::JoinWhatMeets(const std::vector<PrimitiveHeader*>& now) {
@@ -150,6 +166,7 @@ void NetLook::JoinWhatMeets(const std::vector<PrimitiveHeader*>& now) {
     });
   }
   if (joinedBefore.size() < 2) return;
+  if (AreJoined(others, joinedBefore, changed)) return;
   Pad* last = nullptr;
   for (const CopperPieces& pieces : joinedBefore)
     for (const CopperPiece& piece : pieces) {
@@ -162,7 +179,10 @@ void NetLook::JoinWhatMeets(const std::vector<PrimitiveHeader*>& now) {
 }
 
 void NetLook::FollowPads() {
-  for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) At(connection);
+  for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) {
+    PumpFollowUp();
+    At(connection);
+  }
   const bool isKnown = MoveNeedlessLines();
   RecordFieldChange<&Net::RoutesKnown>(RecordKind::Net, net_, isKnown, net_->RoutesKnown);
   net_->RoutesKnown = isKnown;
@@ -246,8 +266,6 @@ void NetLook::MoveTo(Connection* connection, const Link& link) {
   SetConnectionRouted(connection, 0);
 }
 
-constexpr std::size_t many = 500;  // changes of a net, from which on it takes less to look at the whole net
-
 // The nets that pieces without a net join, through others of their kind. A step may change thousands that hang
 // together, as an imported film that lies on all nets: each is looked around only once, and when all nets of such a
 // group have many changes, more of them say nothing new.
@@ -328,8 +346,11 @@ void AddNetsOnPlanes(const std::set<int>& planes, std::set<Net*>& nets) {
 
 void FollowAllCopper() {
   const UndoRecordingScope recording;
-  for (Net* net = FirstNet(); net; AdvanceNet(net))
+  const ProgressPhase phase("Following Copper", CountList(FirstNet()), /*noPump=*/true);
+  for (Net* net = FirstNet(); net; AdvanceNet(net)) {
+    StepProgress();
     if (net->Connections) NetLook(net).AtAll();
+  }
 }
 
 std::set<Net*> FollowStep(const StepChanges& step) {
