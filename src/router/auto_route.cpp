@@ -153,8 +153,15 @@ void RunPassesWithMemory() {
   }
 }
 
+// Who wants to stop is heard meanwhile, but the connections say the truth in the end.
 void CountByCopper() {
-  FollowAllCopper();
+  bool isStopped = false;
+  {
+    const FollowUpWork work(true);
+    FollowAllCopper();
+    isStopped = OperationAborted;
+  }
+  OperationAborted |= isStopped;
   CountConnections();
 }
 

@@ -89,7 +89,7 @@ TEST_F(StoppedWork, LeavesTheBoardAsItWas) {
     Stop(command);
   }
   StartCommand(34);
-  Stop(4);
+  for (const int command : {4, 36, 37}) Stop(command);
   Options->ArrayCount = 10;
   PostSteps({[this] { PostClick(*window, At(200, 200)); }});
   StartCommand(29);

@@ -192,9 +192,10 @@ void LoadNetlistCommand() {
 }
 
 void ClearNetlistCommand() {
+  if (!RequireNetsLoaded()) return;
   std::string backup;
   if (!ConfirmClearConnections() || !BackUpBefore("clearing the netlist", backup)) return;
-  if (BoardHasNets()) MarkBoardModified();
+  MarkBoardModified();
   ClearNetlist();
   CallRedrawViewHook();
 }
@@ -207,6 +208,7 @@ void ShowConnectionLengthCommand() {
 }
 
 void ExportNetlistCommand() {
+  if (!FirstComponent() && !RequireNetsLoaded()) return;
   std::string name = ChangeFileExtension(GetBoardFileName(), "NET");
   if (!AskNetlistFileToSave(name)) return;
   WriteNetlistFile(name);
