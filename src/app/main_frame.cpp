@@ -93,6 +93,9 @@ void OpenMainFrame() {
   boardSlots.SetWindowCaption = [](int window, const std::string& caption) {
     if (BoardWindow* const found = BoardWindow::Find(window)) found->SetTitle(caption);
   };
+  boardSlots.MarkWindowUnsaved = [](int window) {  // at once, also while a command goes on
+    if (BoardWindow* const found = BoardWindow::Find(window)) found->MarkUnsaved(true);
+  };
   SetDispatcherEvents({EnableFrameMenus, [] {
                          FollowActiveWindow();
                          BackUpWhenDue();

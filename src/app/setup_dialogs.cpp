@@ -142,10 +142,20 @@ class TRepeatDialog : public TProgramDialog {
     BindSpacing(104, o.ArraySpacingY, o.ArraySpacingYImperial);
     BindReal(108, o.ArrayAngle, -360, 360);
     BindCheck(112, o.ArrayRotateItems);
-    BindRadio({110, 109}, o.ArrayCircular);
+    BindRadio({inLine, inCircle}, o.ArrayCircular);
+    for (const int form : {inLine, inCircle}) OnClick(form, [this] { ShowWhatCounts(); });
+    Bind([this] { ShowWhatCounts(); }, [] {});
   }
 
  private:
+  static constexpr int inLine = 110, inCircle = 109;
+
+  // The spacings along a line, or the angle around the centre and whether the items turn with it.
+  void ShowWhatCounts() {
+    for (const int ofLine : {103, 104}) SetEnabled(ofLine, IsChecked(inLine));
+    for (const int ofCircle : {108, 112}) SetEnabled(ofCircle, IsChecked(inCircle));
+  }
+
   // A start value stands in the unit of the board, one that was entered in its own.
   void BindSpacing(int id, double& value, bool& inMil) {
     LimitLength(id, IsDisplayImperial(), -maxCoordinate, maxCoordinate);

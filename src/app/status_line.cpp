@@ -5,6 +5,7 @@
 #include "boarddb/board.h"
 #include "boarddb/view_lengths.h"
 #include "common/strings.h"
+#include "files/pad_types.h"
 #include "platform/windows.h"
 #include "view/layer_colours.h"
 #include "view/layer_steps.h"
@@ -15,8 +16,7 @@ namespace kdx {
 namespace {
 
 std::string CurrentValues() {
-  return "P:" + PadRightTo(Options->CurrentPadTypeName, 11) +
-         " T:" + PadRightTo(FormatViewLength(Options->CurrentTrackWidth), 4) +
+  return "P:" + PadRightTo(NameOfNextPad(), 11) + " T:" + PadRightTo(FormatViewLength(Options->CurrentTrackWidth), 4) +
          " S:" + PadRightTo(FormatViewLength(Options->CurrentStringHeight), 6) +
          " G:" + FormatViewLength(ToLength(GetSnapGrid()));
 }

@@ -133,6 +133,8 @@ void SetOrigin(Length x, Length y) {
 }
 
 void MarkBoardModified() {
+  if (CurrentBoard && !CurrentBoard->Modified && boardSlots.MarkWindowUnsaved)
+    boardSlots.MarkWindowUnsaved(CurrentBoard->Window);
   Set(&Board::Modified, true);
   Set(&Board::ModifiedSinceBackup, true);
 }

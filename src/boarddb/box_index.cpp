@@ -11,8 +11,8 @@ namespace kdx {
 
 namespace {
 
-// The first square covers the board area; the smallest have a side of a tenth of an inch.
-constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::int64_t{1} << 20;
+// The first square covers the board area; the smallest have a side of a fifth of an inch.
+constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::int64_t{1} << 21;
 
 // Some boxes take long to work out.
 WorldBox BoxOfMember(PrimitiveHeader* member) {

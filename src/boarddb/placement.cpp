@@ -42,6 +42,15 @@ struct Copy {
   }
 };
 
+struct Comparison {
+  const std::byte* with;
+  bool isSame = true;
+  void Visit(auto& value, FieldRole) {
+    isSame = isSame && std::memcmp(with, &value, sizeof value) == 0;
+    with += sizeof value;
+  }
+};
+
 // Exchanges values with those of the record.
 struct Exchange {
   std::byte* with;
@@ -136,11 +145,21 @@ void RestoreMembers(Record* primitive, const Placement& before, FunctionRef<Reco
   }
 }
 
+namespace {
+
+bool LiesAsIn(const Placement& placement, Record* primitive) {
+  Comparison comparison{placement.Values.data()};
+  VisitPlacement(primitive, comparison);
+  for (Record* member : placement.Members) VisitPlacement(member, comparison);
+  return comparison.isSame;
+}
+
+}  // namespace
+
 void RecordPlacement(RecordKind kind, Record* primitive, Placement before) {
-  if (!primitive) return;
+  if (!primitive || LiesAsIn(before, primitive)) return;
   UndoRecord record(kind, UndoOp::Placed, primitive);
   try {
-    if (CopyPlacement(kind, primitive).Values == before.Values) return;
     record.Place = new Placement(std::move(before));
   } catch (const std::bad_alloc&) {
     return ReportOutOfMemory();

@@ -178,18 +178,14 @@ template <typename T>
 void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const WorldBox& box,
                    FunctionRef<void(Procedure<T>)> walkAll) {
   if (!CurrentBoard) return;
-  FoundRecords near;
   BoxIndex& boxes = CurrentBoard->Pools.Boxes;
   const WorldBox wider = GrowBox(NormaliseBox(box), bucketSize);
-  const auto add = [&](PrimitiveHeader* primitive) {
+  if (boxes.AreWithin(wider, kind, layer)) return walkAll(procedure);
+  FoundRecords near;
+  boxes.Search(kind, layer, wider, [&](PrimitiveHeader* primitive) {
     if (!primitive->Owner) near.Add(primitive);
-  };
-  if (boxes.AreWithin(wider, kind, layer)) {
-    walkAll(add);  // in their order
-  } else {
-    boxes.Search(kind, layer, wider, add);
-    near.Sort(PlaceInLists);
-  }
+  });
+  near.Sort(PlaceInLists);
   while (PrimitiveHeader* primitive = near.Take()) procedure(static_cast<T*>(primitive));
 }
 
@@ -226,33 +222,33 @@ constexpr Steps<Component> componentSteps{&StartRegionComponents, &NextRegionCom
 void ForEachTrackInRect(Procedure<Track> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
   if (IsBoardLayer(layer))
     WalkBoardNear<Track>(procedure, RecordKind::Track, layer, {x1, y1, x2, y2},
-                         [=](auto add) { ForEachTrackOnLayer(add, layer); });
+                         [=](auto each) { ForEachTrackOnLayer(each, layer); });
 }
 
 void ForEachPadInRect(Procedure<Pad> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
   if (IsBoardLayer(layer))
     WalkBoardNear<Pad>(procedure, RecordKind::Pad, layer, {x1, y1, x2, y2},
-                       [=](auto add) { ForEachPadOnLayer(add, layer); });
+                       [=](auto each) { ForEachPadOnLayer(each, layer); });
 }
 void ForEachFillInRect(Procedure<Fill> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
   if (IsBoardLayer(layer))
     WalkBoardNear<Fill>(procedure, RecordKind::Fill, layer, {x1, y1, x2, y2},
-                        [=](auto add) { ForEachFillOnLayer(add, layer); });
+                        [=](auto each) { ForEachFillOnLayer(each, layer); });
 }
 void ForEachArcInRect(Procedure<Arc> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
   if (IsBoardLayer(layer))
     WalkBoardNear<Arc>(procedure, RecordKind::Arc, layer, {x1, y1, x2, y2},
-                       [=](auto add) { ForEachArcOnLayer(add, layer); });
+                       [=](auto each) { ForEachArcOnLayer(each, layer); });
 }
 void ForEachStringInRect(Procedure<TextString> procedure, Length x1, Length y1, Length x2, Length y2, int layer) {
   if (IsBoardLayer(layer))
     WalkBoardNear<TextString>(procedure, RecordKind::String, layer, {x1, y1, x2, y2},
-                              [=](auto add) { ForEachStringOnLayer(add, layer); });
+                              [=](auto each) { ForEachStringOnLayer(each, layer); });
 }
 
 void ForEachViaInXRange(Procedure<Via> procedure, Length x1, Length, Length x2, Length, int) {
   constexpr Length lowest = std::numeric_limits<Length>::min(), highest = std::numeric_limits<Length>::max();
-  WalkBoardNear<Via>(procedure, RecordKind::Via, 0, {x1, lowest, x2, highest}, [](auto add) { ForEachVia(add); });
+  WalkBoardNear<Via>(procedure, RecordKind::Via, 0, {x1, lowest, x2, highest}, [](auto each) { ForEachVia(each); });
 }
 
 void InitRegionIterator(RegionIterator& it, int layer) {

@@ -14,6 +14,7 @@ class StepChanges;
 
 struct BoardSlots {
   std::function<void(int window, const std::string& caption)> SetWindowCaption;
+  std::function<void(int window)> MarkWindowUnsaved;
 
   // The view. Records are pads, tracks, vias, texts, fills, arcs, components, polygons and connections.
   std::function<void(Record*)> Redraw;

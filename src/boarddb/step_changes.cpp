@@ -39,14 +39,17 @@ void TakeBackShape(const UndoRecord& record, Record* copy) {
   }
 }
 
-std::shared_ptr<PrimitiveHeader> MakeCopy(const PrimitiveHeader* primitive) {
+std::shared_ptr<PrimitiveHeader> MakeCopy(const PrimitiveHeader* primitive, std::pmr::memory_resource& memory) {
+  const auto copyOf = [&]<typename T>(const T& record) {
+    return std::allocate_shared<T>(std::pmr::polymorphic_allocator<T>(&memory), record);
+  };
   switch (primitive->Kind) {
-    case RecordKind::Pad: return std::make_shared<Pad>(*static_cast<const Pad*>(primitive));
-    case RecordKind::Track: return std::make_shared<Track>(*static_cast<const Track*>(primitive));
-    case RecordKind::Via: return std::make_shared<Via>(*static_cast<const Via*>(primitive));
-    case RecordKind::Arc: return std::make_shared<Arc>(*static_cast<const Arc*>(primitive));
-    case RecordKind::String: return std::make_shared<TextString>(*static_cast<const TextString*>(primitive));
-    default: return std::make_shared<Fill>(*static_cast<const Fill*>(primitive));
+    case RecordKind::Pad: return copyOf(*static_cast<const Pad*>(primitive));
+    case RecordKind::Track: return copyOf(*static_cast<const Track*>(primitive));
+    case RecordKind::Via: return copyOf(*static_cast<const Via*>(primitive));
+    case RecordKind::Arc: return copyOf(*static_cast<const Arc*>(primitive));
+    case RecordKind::String: return copyOf(*static_cast<const TextString*>(primitive));
+    default: return copyOf(*static_cast<const Fill*>(primitive));
   }
 }
 
@@ -94,18 +97,16 @@ void StepChanges::TakeBack(const UndoRecord& record) {
 }
 
 ChangedCopper& StepChanges::Changed(PrimitiveHeader* primitive) {
-  ChangedCopper*& known = known_[primitive];
-  if (!known) {
+  const auto number = static_cast<std::size_t>(known_.Of(primitive));
+  if (number == Copper.size())
     Copper.push_back({primitive, IsOnBoard(primitive) || HasLostItsLength(primitive), nullptr});
-    known = &Copper.back();
-  }
-  return *known;
+  return Copper[number];
 }
 
 PrimitiveHeader* StepChanges::CopyOf(PrimitiveHeader* primitive) {
   std::shared_ptr<PrimitiveHeader>& copy = Changed(primitive).Copy;
   if (!copy) {
-    copy = MakeCopy(primitive);
+    copy = MakeCopy(primitive, memory_);
     copy->Owner = nullptr;  // whose box is not concerned
   }
   return copy.get();

@@ -2,13 +2,14 @@
 #pragma once
 
 #include <cstddef>
-#include <deque>
 #include <map>
 #include <memory>
+#include <memory_resource>
 #include <set>
-#include <unordered_map>
+#include <vector>
 
 #include "boarddb/records.h"
+#include "common/numbering.h"
 
 namespace kdx {
 
@@ -29,7 +30,11 @@ class StepChanges {
  public:
   StepChanges(const UndoChanges& changes, std::size_t from);  // what was recorded from there on
 
-  std::deque<ChangedCopper> Copper;
+ private:
+  std::pmr::monotonic_buffer_resource memory_;  // of the copies: a step may need 100,000
+
+ public:
+  std::vector<ChangedCopper> Copper;
   std::set<Net*> Nets;                      // with other nodes or connections than before
   std::map<Connection*, bool> Connections;  // with other states or open ends; whether they were routed
   std::set<int> Planes;                     // with other polygons
@@ -41,8 +46,8 @@ class StepChanges {
   ChangedCopper& Changed(PrimitiveHeader* primitive);
   PrimitiveHeader* CopyOf(PrimitiveHeader* primitive);
 
-  std::unordered_map<const PrimitiveHeader*, ChangedCopper*> known_;
-  std::set<const Net*> newNets_;  // what named them before had no net
+  Numbering<const PrimitiveHeader*> known_;  // as they stand in `Copper`
+  std::set<const Net*> newNets_;             // what named them before had no net
 };
 
 }  // namespace kdx

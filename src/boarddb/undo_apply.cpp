@@ -63,13 +63,6 @@ class Replay {
   WorldBox area_ = noBox;                // to be drawn
 };
 
-// Has the memory of a record brought near, for the time when it is needed.
-void FetchRecord(const Record* record) {
-  constexpr std::size_t line = 64;
-  for (std::size_t at = 0; at < sizeof(Track); at += line)
-    __builtin_prefetch(reinterpret_cast<const char*>(record) + at, 1);
-}
-
 // False when there was no memory for the work.
 template <typename Work>
 bool Try(Work work) {

@@ -17,6 +17,7 @@ void WalkList(Procedure<T> procedure, Record* first) {
   ListCursor next;
   for (Record* record = first; record; record = next.At<Record>()) {
     next.Set(record->Next);
+    FetchRecord(record->Next);
     procedure(static_cast<T*>(record));
   }
 }

@@ -13,6 +13,10 @@ template <typename Key, typename Hash = std::hash<Key>>
 class Numbering {
  public:
   int Count() const { return static_cast<int>(keys_.size()); }
+  void Reserve(int count) {
+    keys_.reserve(std::size_t(count));
+    while (2 * std::size_t(count) >= slots_.size()) Widen();
+  }
   const Key& operator[](int number) const { return keys_[static_cast<std::size_t>(number)]; }
 
   // The number of a thing; one that is new gets the next.

@@ -121,16 +121,14 @@ FollowUpWork::~FollowUpWork() { nextPump = 0; }
 void PumpMessages() {
   if (OperationAborted || IsWidgetPainting() || SteadyMilliseconds() < nextPump) return;
   std::size_t before = progress.active ? progress.inputBefore : WaitingInput().size();
-  const std::int64_t start = SteadyMilliseconds();
   PollInput();
-  const std::int64_t taken = SteadyMilliseconds() - start;  // by repaints: work gets as much of the time
   if (followUp && !std::exchange(followUp->HasHeard, true)) followUp->InputBefore = WaitingInput().size();
   if (followUp) before = std::max(before, followUp->InputBefore);
   if (!followUp || followUp->MayBeStopped) {
     const bool escape = TakeEscape(before), close = TakeWishToClose();
     if (escape || close) ConfirmAbort() ? void(OperationAborted = true) : ForgetWishToClose();
   }
-  nextPump = SteadyMilliseconds() + std::clamp<std::int64_t>(taken, pumpInterval, 5 * pumpInterval);
+  nextPump = SteadyMilliseconds() + pumpInterval;
 }
 
 void PumpFollowUp() {

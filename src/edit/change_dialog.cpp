@@ -18,6 +18,7 @@ namespace kdx {
 ChangeDialogState ChangeDialogData;
 std::string CaptionNetName;
 bool ChangeDialogAccepted = false;
+DialogSubject ChangeDialogSubject = DialogSubject::OnBoard;
 
 namespace {
 
@@ -40,6 +41,13 @@ constexpr const char* specialStrings[] = {
 
 // Points, radii and arc angles belong to one object: they have no copy box, and their numbers would lead to others.
 constexpr bool CanBeCopied(int property) { return property < 151 || property > 159; }
+
+bool IsOnlyShown(int property) {
+  if (!CanBeCopied(property)) return ChangeDialogSubject != DialogSubject::OnBoard;
+  if (ChangeDialogSubject != DialogSubject::New) return false;
+  constexpr int ofNew[] = {125, 134, 172, 179}, layersOfVia = 126;  // plane, selection, net and lock
+  return std::ranges::count(ofNew, property) || (property == layersOfVia && !Options->BlindVias);
+}
 
 // Two nets on one plane are a short: the plane of a net is that of others only where the user ticks it.
 constexpr bool IsOfThisOneAlone(int property) { return property == 182 || property == 183; }
@@ -81,6 +89,10 @@ TChangeDialog::TChangeDialog(ChangeDialogKind kind) : TProgramDialog(resourceNam
 // Of a component the first control is a button, and Enter would press it.
 void TChangeDialog::Opening() {
   TProgramDialog::Opening();
+  for (int property = 101; property <= 200; ++property)
+    if (IsOnlyShown(property))
+      for (const int control : {property, CopyBoxOf(property)})
+        if (HasControl(control)) SetEnabled(control, false);
   if (HasControl(DesignatorButton)) SetFocus(101);
 }
 

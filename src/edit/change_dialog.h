@@ -58,6 +58,11 @@ extern ChangeDialogState ChangeDialogData;
 extern std::string CaptionNetName;  // shown in the caption of the next dialogs
 extern bool ChangeDialogAccepted;
 
+// Whose values the next dialogs show. One that hangs at the cursor has its place from there. A new one has the net of
+// what lies below it, and is neither selected nor locked. So these values can't be changed then.
+enum class DialogSubject { OnBoard, AtCursor, New };
+extern DialogSubject ChangeDialogSubject;
+
 void ResetChangeDialogData();  // nothing is copied, anything matches
 
 // Whether MatchName lets the name through, in small letters or capitals. "?" stands for any character, "*" at its end

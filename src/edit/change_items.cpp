@@ -117,6 +117,7 @@ bool ChangeDefaults(T& defaults) {
   CaptionNetName.clear();
   const T before = defaults;
   T now = before;
+  const ValueScope subject(ChangeDialogSubject, DialogSubject::New);
   const bool allMatching = EditInDialog(now, &defaults);
   const bool accepted = ChangeDialogAccepted;
   if (accepted) {

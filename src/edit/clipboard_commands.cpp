@@ -121,13 +121,17 @@ void PasteArrayCommand() {
   DeselectAllRecorded();
   const BusyCursor busy;
   PasteRun run;
+  int leftOut = 0;
   for (int item = 0; item < Options->ArrayCount && !OperationAborted; ++item) {
     const PastePlace place = array.PlaceOf(item);
-    if (ClipboardFitsOnBoard(place)) run.PasteObjects(place, item + 1);
+    ClipboardFitsOnBoard(place) ? run.PasteObjects(place, item + 1) : void(++leftOut);
     PumpMessages();
   }
-  run.JoinNewPins();
+  if (!OperationAborted) run.JoinNewPins();
+  if (TakeBackStoppedWork()) return;
   if (Options->ArrayCircular && Options->ArrayRotateItems) PourTurnedPolygons(Options->ArrayAngle);
+  if (leftOut > 0)
+    ShowInfoMessage("Items of the array beyond the edge of the drawing area, left out : " + std::to_string(leftOut));
 }
 
 }  // namespace kdx

@@ -12,6 +12,7 @@
 #include "boarddb/walks.h"
 #include "common/messages.h"
 #include "common/slots.h"
+#include "edit/change_dialog.h"
 #include "edit/change_items.h"
 #include "edit/changed_objects.h"
 #include "edit/follow_cursor.h"
@@ -133,6 +134,7 @@ class TextDrag {
 
   void ChangeRecorded() {
     Record();
+    const ValueScope subject(ChangeDialogSubject, DialogSubject::AtCursor);
     ChangeString(text_);
     RedrawArea(GetPaintedBox(text_));  // the dialog leaves it in the picture
     ShowLayer(text_->Layer);

@@ -19,6 +19,7 @@
 #include "common/messages.h"
 #include "common/progress.h"
 #include "common/slots.h"
+#include "edit/changed_objects.h"
 #include "edit/selection.h"
 #include "geometry/intersections.h"
 
@@ -240,7 +241,7 @@ void AddTeardropsCommand() {
       if (!IsTrackTeardrop(track)) AddTeardropForTrack(joint.Pad, *track);
     });
   });
-  CallRedrawViewHook();
+  if (!TakeBackStoppedWork()) CallRedrawViewHook();
 }
 
 void RemoveTeardropsCommand() {
@@ -253,7 +254,7 @@ void RemoveTeardropsCommand() {
       RemoveRecorded(track);
     });
   });
-  CallRedrawViewHook();
+  if (!TakeBackStoppedWork()) CallRedrawViewHook();
 }
 
 }  // namespace kdx

@@ -32,6 +32,7 @@ enum Form { MacroForm, Form20, Form30, Form10 };
 constexpr std::string_view firstLines[] = {"PADMACROFILE", "PADTYPEFILE 2.0", "PADTYPEFILE 3.0", "PADTYPEFILE"};
 
 constexpr std::size_t longestName = 10;
+constexpr const char* globalPad = "Global Pad";  // who needs no type
 
 class PadTypeReader {
  public:
@@ -159,8 +160,16 @@ PadType GetCurrentPadType() {
   if (!Options->TabPopsDialog) return CurrentPadType ? PadTypeTable[std::size_t(CurrentPadType) - 1] : PadType();
   const Pad& pad = PadDefaults;
   return {
-      "Global Pad", pad.TopSizeX, pad.MidSizeX,    pad.BottomSizeX,         pad.TopSizeY, pad.MidSizeY, pad.BottomSizeY,
+      globalPad,    pad.TopSizeX, pad.MidSizeX,    pad.BottomSizeX,         pad.TopSizeY, pad.MidSizeY, pad.BottomSizeY,
       pad.TopShape, pad.MidShape, pad.BottomShape, pad.Layer == MultiLayer, pad.HoleSize};
+}
+
+std::string NameOfNextPad() {
+  PadType next = GetCurrentPadType();
+  if (!CurrentPadType || next.Name != globalPad) return Options->CurrentPadTypeName;
+  const PadType& type = PadTypeTable[std::size_t(CurrentPadType) - 1];
+  next.Name = type.Name;
+  return next == type ? type.Name : globalPad;
 }
 
 bool CheckPadTypesLoaded() {

@@ -34,6 +34,7 @@ void ApplyCurrentPadType();
 // What the next pad is made of: with the option TabPopsDialog the pad defaults, as "Global Pad". Without a type the
 // name is empty.
 PadType GetCurrentPadType();
+std::string NameOfNextPad();  // that of the current type only while the next pad is like it
 
 // True after a message.
 bool CheckPadTypesLoaded();  // no type is there

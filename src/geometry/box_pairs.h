@@ -4,11 +4,11 @@
 #include <span>
 
 #include "common/function_ref.h"
-#include "geometry/types.h"
+#include "geometry/box_rows.h"
 
 namespace kdx {
 
-// Each two that overlap or touch, once, by their numbers. Boxes must be normalised.
-void ForEachBoxPair(std::span<const WorldBox> boxes, FunctionRef<void(int, int)> found);
+// Each two that overlap or touch, once, by their numbers.
+void ForEachBoxPair(std::span<const NumberedBox> boxes, FunctionRef<void(int, int)> found);
 
 }  // namespace kdx

@@ -22,6 +22,7 @@
 #include "common/cursor.h"
 #include "common/function_ref.h"
 #include "common/messages.h"
+#include "common/numbering.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/slots.h"
@@ -50,7 +51,7 @@ class ClearanceTest {
 
   const RuleClearances Clearances = LoadRuleClearances();
   // What only the design rule check sees of these was before they changed.
-  std::unordered_set<const PrimitiveHeader*> Changed;
+  std::unordered_set<PrimitiveHeader*> ChangedWithKeptMark;
 
  private:
   const bool recording_;  // and drawing
@@ -59,7 +60,7 @@ class ClearanceTest {
 
 void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
   if (IsPrimitiveInError(primitive) == inError) return;
-  if (!inError && TestFlag(primitive, KeptErrorFlag) && !Changed.contains(primitive)) return;
+  if (!inError && TestFlag(primitive, KeptErrorFlag) && !ChangedWithKeptMark.contains(primitive)) return;
   if (!recording_) return (inError ? SetPrimitiveErrorMark : ClearPrimitiveErrorMark)(primitive);
   UndrawRecord(primitive);
   (inError ? SetErrorMarkRecorded : ClearErrorMarkRecorded)(primitive->Kind, primitive);
@@ -134,24 +135,22 @@ void TestWholeBoard(bool mayBeStopped) {
 // What has changed, and what bears a mark around it, as it was and as it is.
 class ChangeCheck {
  public:
-  void Add(PrimitiveHeader* primitive) {
-    if (known_.insert(primitive).second) toTest_.push_back(primitive);
-  }
+  void Add(PrimitiveHeader* primitive) { toTest_.Of(primitive); }
   void AddChanged(PrimitiveHeader* primitive) {
-    test_.Changed.insert(primitive);
+    if (TestFlag(primitive, KeptErrorFlag)) test_.ChangedWithKeptMark.insert(primitive);
     Add(primitive);
   }
   void AddMarkedAround(const PrimitiveHeader* primitive);
   void AddFaults(const StepChanges& step, const std::set<Net*>& changed);
 
   void Run(bool mayBeStopped, bool partsHaveChanged) {
-    const ProgressPhase phase("Clearance Check", static_cast<int>(toTest_.size()), !mayBeStopped);
+    const ProgressPhase phase("Clearance Check", toTest_.Count(), !mayBeStopped);
     if (partsHaveChanged) ClearMarksOfPartsWithRoom(test_);
-    for (PrimitiveHeader* primitive : toTest_) {
+    for (int number = 0; number < toTest_.Count(); ++number) {
       if (mayBeStopped && OperationAborted) return;
-      test_.Test(primitive);
-      if (test_.Changed.contains(primitive)) ClearFlag(primitive, KeptErrorFlag);
+      test_.Test(toTest_[number]);
     }
+    for (PrimitiveHeader* primitive : test_.ChangedWithKeptMark) ClearFlag(primitive, KeptErrorFlag);
   }
 
  private:
@@ -161,8 +160,7 @@ class ChangeCheck {
   }
 
   ClearanceTest test_;
-  std::unordered_set<const PrimitiveHeader*> known_;
-  std::vector<PrimitiveHeader*> toTest_;
+  Numbering<PrimitiveHeader*> toTest_;
 };
 
 void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {

@@ -19,6 +19,7 @@
 #include "boarddb/step_changes.h"
 #include "boarddb/walks.h"
 #include "common/function_ref.h"
+#include "common/numbering.h"
 #include "common/progress.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
@@ -50,6 +51,8 @@ class NetLook {
   };
 
   void JoinAsBefore(const NetChanges& changes);
+  void PartWhatHasComeApart(CopperPieces& touched, const std::vector<PrimitiveHeader*>& now);
+  void JoinWhatMeets(const std::vector<PrimitiveHeader*>& now);
   void FollowPads();
   void At(Connection* connection);
   void RestoreLooseEnd(Connection* connection, bool endA);
@@ -60,6 +63,9 @@ class NetLook {
   JoinedCopper copper_;
   PadGroups joined_;              // by copper
   std::vector<Pad*> joinedPads_;  // that may lack connections of their own now
+  std::set<int> whole_;           // parts of the copper around what has changed
+  // Of what is around it: the changed piece that joined it with others before.
+  std::unordered_map<CopperPiece, PrimitiveHeader*, CopperPiece::Hash> joints_;
 };
 
 void NetLook::AtAll() {
@@ -84,8 +90,13 @@ void NetLook::AtChanges(const NetChanges& changes) {
   std::vector<PrimitiveHeader*> now;
   CopperPieces touched;
   for (const ChangedCopper* change : changes.Copper) {
-    if (const PrimitiveHeader* const before = change->Before(); before && IsJoiningCopper(before))
-      copper_.ForEachNeighbour(before, [&](CopperPiece piece) { touched.push_back(piece); });
+    if (const PrimitiveHeader* const before = change->Before(); before && IsJoiningCopper(before)) {
+      const bool joined = copper_.Joins(before) && IsInOnePiece(before);
+      copper_.ForEachNeighbour(before, [&](CopperPiece piece) {
+        touched.push_back(piece);
+        if (joined) joints_.try_emplace(piece, change->Primitive);
+      });
+    }
     if (!IsOnBoard(change->Primitive)) continue;
     if (copper_.Joins(change->Primitive)) {
       now.push_back(change->Primitive);
@@ -94,38 +105,60 @@ void NetLook::AtChanges(const NetChanges& changes) {
       joined_.SetApart(pad);
     }
   }
-  CopperPieces present;
-  for (PrimitiveHeader* record : now) AddPieces(record, present);
-  for (const CopperPiece& piece : present) copper_.LookAroundFirst(piece);
-  touched.insert(touched.end(), present.begin(), present.end());
-
-  // Whatever is joined otherwise now is in whole parts, but for one part at most, which has the rest of the pads.
-  copper_.Separate(touched);
-  std::set<int> whole;
-  for (const CopperPiece& piece : touched)
-    if (const int part = copper_.PartOf(piece); copper_.IsWhole(part) && whole.insert(part).second)
-      joined_.SetApart(copper_.PadsOf(part));
-
-  // What it touches now may have been apart.
-  const JoinedCopper::Records changed(now.begin(), now.end());
-  JoinedCopper others(net_, &changed);
-  Pad* rest = nullptr;
-  const auto add = [&](Pad* pad) {
-    joinedPads_.push_back(pad);
-    if (whole.contains(copper_.PartOf(pad))) return;
-    if (rest) joined_.Join(rest, pad);
-    rest = pad;
-  };
-  for (PrimitiveHeader* record : now) {
-    if (auto* const pad = static_cast<Pad*>(record); record->Kind == RecordKind::Pad && FindNodeOfPad(pad)) add(pad);
-    others.ForEachNeighbour(record, [&](CopperPiece piece) {
-      if (Pad* const pad = others.AnyPadOf(piece)) add(pad);
-    });
-  }
+  PartWhatHasComeApart(touched, now);
+  JoinWhatMeets(now);
   for (const auto& [connection, wasRouted] : changes.Connections)
     for (Pad* pad : {GetConnectionRealPadA(connection), GetConnectionRealPadB(connection)})
       if (pad) joinedPads_.push_back(pad);
   FollowPads();
+}
+
+// Whatever is joined otherwise now is in whole parts, but for one part at most, which has the rest of the pads.
+void NetLook::PartWhatHasComeApart(CopperPieces& touched, const std::vector<PrimitiveHeader*>& now) {
+  CopperPieces present;
+  for (PrimitiveHeader* record : now) AddPieces(record, present);
+  for (const CopperPiece& piece : present) copper_.LookAroundFirst(piece);
+  touched.insert(touched.end(), present.begin(), present.end());
+  copper_.Separate(touched);
+  for (const CopperPiece& piece : touched) {
+    const int part = copper_.PartOf(piece);
+    if (!copper_.IsWhole(part) || !whole_.insert(part).second) continue;
+    const std::vector<Pad*> pads = copper_.PadsOf(part);
+    joined_.SetApart(pads);
+    joinedPads_.insert(joinedPads_.end(), pads.begin(), pads.end());
+  }
+}
+
+// What changed copper touches now in the rest may have been apart. A pad tells where each piece was; a single one is
+// enough for all that the same piece joined before.
+void NetLook::JoinWhatMeets(const std::vector<PrimitiveHeader*>& now) {
+  Numbering<CopperPiece, CopperPiece::Hash> joints;
+  std::vector<CopperPieces> joinedBefore;
+  const auto add = [&](CopperPiece joint, CopperPiece piece) {
+    if (whole_.contains(copper_.PartOf(piece))) return;
+    const auto number = std::size_t(joints.Of(joint));
+    if (number == joinedBefore.size()) joinedBefore.emplace_back();
+    joinedBefore[number].push_back(piece);
+  };
+  const JoinedCopper::Records changed(now.begin(), now.end());
+  JoinedCopper others(net_, &changed);
+  for (PrimitiveHeader* record : now) {
+    if (record->Kind == RecordKind::Pad && FindNodeOfPad(static_cast<Pad*>(record))) add(record, record);
+    others.ForEachNeighbour(record, [&](CopperPiece piece) {
+      const auto joint = joints_.find(piece);
+      add(joint == joints_.end() ? piece : joint->second, piece);
+    });
+  }
+  if (joinedBefore.size() < 2) return;
+  Pad* last = nullptr;
+  for (const CopperPieces& pieces : joinedBefore)
+    for (const CopperPiece& piece : pieces) {
+      Pad* const pad = changed.contains(piece.Record) ? static_cast<Pad*>(piece.Record) : others.AnyPadOf(piece);
+      if (!pad) continue;
+      if (last) joined_.Join(last, pad);
+      joinedPads_.push_back(last = pad);
+      break;
+    }
 }
 
 void NetLook::FollowPads() {

@@ -2,7 +2,6 @@
 #include "netlist/joined_copper.h"
 
 #include <cmath>
-#include <numeric>
 #include <optional>
 #include <set>
 #include <utility>
@@ -15,7 +14,7 @@
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
 #include "common/progress.h"
-#include "geometry/box_pairs.h"
+#include "geometry/box_groups.h"
 
 namespace kdx {
 
@@ -32,12 +31,12 @@ bool IsJoiningCopper(const PrimitiveHeader* primitive) {
   }
 }
 
-namespace {
-
 // Pads and vias lead through the board.
 bool IsInOnePiece(const PrimitiveHeader* record) {
   return record->Layer != MultiLayer || record->Kind == RecordKind::Pad || record->Kind == RecordKind::Via;
 }
+
+namespace {
 
 bool DoTouch(const CopperPiece& a, const CopperPiece& b) {
   const LayerSpan layers = a.Layer ? LayerSpan{a.Layer, a.Layer} : GetShapeLayers(a.Record);
@@ -46,6 +45,19 @@ bool DoTouch(const CopperPiece& a, const CopperPiece& b) {
         PrimitiveTouchesShape(b.Record, BuildShape(a.Record, layer)))
       return true;
   return false;
+}
+
+// Of a track along an axis, as most of a pour are, all but its round ends: where two of these overlap, nobody has to
+// look closer.
+WorldBox SolidPart(const PrimitiveHeader* record) {
+  if (record->Kind == RecordKind::Track) {
+    const auto& track = *static_cast<const Track*>(record);
+    const Length half = track.Width / 2;
+    const auto [x1, y1, x2, y2] = NormaliseBox(WorldBox{track.X1, track.Y1, track.X2, track.Y2});
+    if (x1 == x2) return {x1 - half, y1, x2 + half, y2};
+    if (y1 == y2) return {x1, y1 - half, x2, y2 + half};
+  }
+  return {maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
 }
 
 // MultiLayer for what leads through the board.
@@ -58,6 +70,31 @@ std::optional<CopperPiece> RegionOf(const Pad* pad) {
   const auto region = FindRegionOfPad(*pad);
   if (!region) return std::nullopt;
   return CopperPiece(const_cast<Polygon*>(region->second), region->first);
+}
+
+// Each layer for itself: the lines of pours on both sides cross everywhere.
+BoxGroups GroupTouching(const CopperPieces& pieces) {
+  BoxGroups groups(int(pieces.size()));
+  std::set<int> layers;
+  std::vector<WorldBox> solid;
+  for (const CopperPiece& piece : pieces) {
+    layers.insert(LayerOfPiece(piece));
+    solid.push_back(SolidPart(piece.Record));
+  }
+  if (layers.size() > 1) layers.erase(MultiLayer);
+  std::vector<NumberedBox> boxes;
+  int questions = 0;
+  for (const int layer : layers) {
+    boxes.clear();
+    for (int number = 0; number < int(pieces.size()); ++number)
+      if (const int own = LayerOfPiece(pieces[number]); own == layer || own == MultiLayer)
+        boxes.push_back({GrowBox(GetIndexBox(pieces[number].Record), 1), number});  // halves of odd sizes are rounded
+    groups.JoinTouching(boxes, [&](int a, int b) {
+      if (++questions % 1024 == 0) PumpFollowUp();
+      return BoxesOverlap(solid[a], solid[b]) || DoTouch(pieces[a], pieces[b]);
+    });
+  }
+  return groups;
 }
 
 }  // namespace
@@ -116,6 +153,7 @@ bool JoinedCopper::AreJoined(CopperPiece a, CopperPiece b) {
 }
 
 void JoinedCopper::Separate(const CopperPieces& pieces) {
+  if (pieces.size() >= many && looks_ < many) LookAroundAll();
   std::optional<CopperPiece> rest;
   for (const CopperPiece& piece : pieces)
     if (!rest || (!AreJoined(*rest, piece) && IsWhole(PartOf(*rest)))) rest = piece;
@@ -170,7 +208,6 @@ void JoinedCopper::LookAroundFirst(CopperPiece piece) {
 }
 
 void JoinedCopper::LookAround(int part) {
-  constexpr int many = 300;
   if (++looks_ == many) return LookAroundAll();
   const int next = parts_[part].FirstOpen;
   parts_[part].FirstOpen = parts_[next].NextOpen;
@@ -178,6 +215,7 @@ void JoinedCopper::LookAround(int part) {
 }
 
 void JoinedCopper::LookAroundAll() {
+  looks_ = many;
   CopperPieces pieces;
   const auto add = [&](PrimitiveHeader* record) {
     if (Joins(record)) AddPieces(record, pieces);
@@ -185,37 +223,12 @@ void JoinedCopper::LookAroundAll() {
   ForEachPrimitiveOfNet(net_, add);
   ForEachPrimitiveWithoutNet(add);
   // Joined by numbers that lie close together, and only at the end as parts.
-  std::vector<int> joined(pieces.size());
-  std::iota(joined.begin(), joined.end(), 0);
-  const auto firstOf = [&](int piece) {
-    while (joined[piece] != piece) piece = joined[piece] = joined[joined[piece]];
-    return piece;
-  };
-  // Each layer for itself: the lines of pours on both sides cross everywhere.
-  std::set<int> layers;
-  for (const CopperPiece& piece : pieces) layers.insert(LayerOfPiece(piece));
-  if (layers.size() > 1) layers.erase(MultiLayer);
-  std::vector<WorldBox> boxes;
-  std::vector<int> numbers;
-  int pairs = 0;
-  for (const int layer : layers) {
-    boxes.clear();
-    numbers.clear();
-    for (int number = 0; number < int(pieces.size()); ++number) {
-      if (const int own = LayerOfPiece(pieces[number]); own != layer && own != MultiLayer) continue;
-      boxes.push_back(GrowBox(GetIndexBox(pieces[number].Record), 1));  // halves of odd sizes are rounded
-      numbers.push_back(number);
-    }
-    ForEachBoxPair(boxes, [&](int a, int b) {
-      if (++pairs % 1024 == 0) PumpFollowUp();
-      const int firstA = firstOf(numbers[a]), firstB = firstOf(numbers[b]);
-      if (firstA != firstB && DoTouch(pieces[numbers[a]], pieces[numbers[b]]))
-        joined[std::max(firstA, firstB)] = std::min(firstA, firstB);
-    });
-  }
+  BoxGroups groups = GroupTouching(pieces);
+  pieces_.Reserve(pieces_.Count() + int(pieces.size()));
+  parts_.reserve(pieces_.Count() + pieces.size());
   for (int piece = 0; piece < int(pieces.size()); ++piece) {
     const int part = PartOf(pieces[piece]);
-    Join(PartOf(pieces[firstOf(piece)]), part);
+    Join(PartOf(pieces[groups.Of(piece)]), part);
   }
   for (const CopperPiece& piece : pieces)
     if (piece.Record->Kind == RecordKind::Pad)
@@ -250,7 +263,7 @@ const std::vector<Pad*>& JoinedCopper::PadsOnRegion(CopperPiece region) {
 }
 
 CopperPieces JoinedCopper::FindWay(CopperPiece from, CopperPiece to) {
-  std::unordered_map<CopperPiece, CopperPiece, Hash> next{{to, to}};
+  std::unordered_map<CopperPiece, CopperPiece, CopperPiece::Hash> next{{to, to}};
   CopperPieces open{to};
   for (std::size_t i = 0; i < open.size() && !next.contains(from); ++i) {
     const CopperPiece piece = open[i];

@@ -22,8 +22,15 @@ struct CopperPiece {
 
   CopperPiece(PrimitiveHeader* record, int layer = 0) : Record(record), Layer(layer) {}
   bool operator==(const CopperPiece&) const = default;
+
+  struct Hash {
+    std::size_t operator()(const CopperPiece& piece) const {
+      return std::hash<const void*>()(piece.Record) + std::size_t(piece.Layer);
+    }
+  };
 };
 using CopperPieces = std::vector<CopperPiece>;
+bool IsInOnePiece(const PrimitiveHeader* record);
 void AddPieces(PrimitiveHeader* record, CopperPieces& pieces);
 
 // What touches a record and may join it, on one layer or on all that it has. It may be a copy of one that was there
@@ -59,11 +66,6 @@ class JoinedCopper {
   Pad* AnyPadOf(CopperPiece piece);  // null when nothing leads to one
 
  private:
-  struct Hash {
-    std::size_t operator()(const CopperPiece& piece) const {
-      return std::hash<const void*>()(piece.Record) + std::size_t(piece.Layer);
-    }
-  };
   // The pieces of a part are chained, so that two parts are joined at once.
   struct Part {
     int Parent, Size = 1;
@@ -72,7 +74,7 @@ class JoinedCopper {
     int NextPad;              // in a ring
     int AnyPad = none;
   };
-  static constexpr int none = -1;
+  static constexpr int none = -1, many = 300;
 
   bool AreJoined(CopperPiece a, CopperPiece b);  // if not, one of their parts is whole
   void ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece)> found);
@@ -84,10 +86,10 @@ class JoinedCopper {
 
   Net* const net_;
   const Records* const without_;  // is not there
-  Numbering<CopperPiece, Hash> pieces_;
+  Numbering<CopperPiece, CopperPiece::Hash> pieces_;
   int looks_ = 0;
-  std::vector<Part> parts_;                                        // by the number of the piece that each begins with
-  std::unordered_map<CopperPiece, std::vector<Pad*>, Hash> tied_;  // to each region
+  std::vector<Part> parts_;  // by the number of the piece that each begins with
+  std::unordered_map<CopperPiece, std::vector<Pad*>, CopperPiece::Hash> tied_;  // to each region
 };
 
 }  // namespace kdx

@@ -302,9 +302,11 @@ class DrillRun {
   }
   // A drill that slips into another hole breaks. Within each other they do no harm.
   void ListOverlaps() {
-    std::vector<WorldBox> boxes;
-    for (const Hole& hole : holes_)
-      boxes.push_back(GrowBox({hole.Place.X, hole.Place.Y, hole.Place.X, hole.Place.Y}, hole.Size / 2));
+    std::vector<NumberedBox> boxes;
+    for (int i = 0; i < int(holes_.size()); ++i) {
+      const auto [x, y] = holes_[i].Place;
+      boxes.push_back({GrowBox({x, y, x, y}, holes_[i].Size / 2), i});
+    }
     std::vector<std::pair<int, int>> overlaps;
     ForEachBoxPair(boxes, [&](int i, int k) {
       const Hole &a = holes_[i], &b = holes_[k];

@@ -3,14 +3,22 @@
 
 namespace kdx {
 
-BoxRaster::BoxRaster(const WorldBox& area) : origin_{area.X1, area.Y1} {
+namespace {
+
+constexpr int leastSide = 32, mostSide = 256;  // cells
+constexpr std::size_t mostGrowth = 4;          // until places before are forgotten
+
+}  // namespace
+
+BoxRaster::BoxRaster(const WorldBox& area, std::size_t boxes) : origin_{area.X1, area.Y1}, side_(leastSide) {
+  while (std::size_t(side_) * std::size_t(side_) < boxes && side_ < mostSide) side_ *= 2;
   const std::int64_t extent = std::max(std::int64_t{area.X2} - area.X1, std::int64_t{area.Y2} - area.Y1);
-  while (extent >> shift_ >= side) ++shift_;
+  while (extent >> shift_ >= side_) ++shift_;
   Clear();
 }
 
 void BoxRaster::Clear() {
-  first_.fill(-1);
+  first_.assign(std::size_t(side_) * std::size_t(side_), -1);
   entries_.clear();
 }
 
@@ -18,10 +26,27 @@ void BoxRaster::Add(const WorldBox& box, int owner) {
   const Cells cells = CellsOf(box);
   for (int row = cells.Y1; row <= cells.Y2; ++row)
     for (int column = cells.X1; column <= cells.X2; ++column) {
-      int& first = first_[row * side + column];
+      int& first = first_[row * side_ + column];
       entries_.push_back({box, owner, first});
       first = int(entries_.size()) - 1;
     }
+}
+
+std::vector<int> BoxRaster::OwnersIn(const WorldBox& box) const {
+  std::vector<int> owners;
+  HasOverlap(box, [&](int owner) { return owners.push_back(owner), false; });
+  std::sort(owners.begin(), owners.end());
+  owners.erase(std::unique(owners.begin(), owners.end()), owners.end());
+  return owners;
+}
+
+void MovingBoxes::Set(int number, const WorldBox& box) {
+  boxes_[number] = box;
+  raster_.Add(box, number);
+  if (raster_.Count() <= mostGrowth * std::max(fewest_, boxes_.size())) return;
+  raster_.Clear();
+  for (int n = 0; n < int(boxes_.size()); ++n) raster_.Add(boxes_[n], n);
+  fewest_ = raster_.Count();
 }
 
 }  // namespace kdx

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 #include "geometry/types.h"
@@ -11,7 +10,8 @@ namespace kdx {
 
 class BoxRaster {
  public:
-  explicit BoxRaster(const WorldBox& area);  // what lies beyond it counts, too, but is slower to find
+  // What lies beyond the area counts, too, but is slower to find. `boxes`: about as many as there will be.
+  explicit BoxRaster(const WorldBox& area, std::size_t boxes = 0);
   void Clear();
   void Add(const WorldBox& box, int owner);
 
@@ -23,7 +23,7 @@ class BoxRaster {
     const Cells cells = CellsOf(box);
     for (int row = cells.Y1; row <= cells.Y2; ++row)
       for (int column = cells.X1; column <= cells.X2; ++column)
-        for (int n = first_[row * side + column]; n >= 0; n = entries_[n].Next) {
+        for (int n = first_[row * side_ + column]; n >= 0; n = entries_[n].Next) {
           const auto& [other, owner, next] = entries_[n];
           if (other.X1 < box.X2 && box.X1 < other.X2 && other.Y1 < box.Y2 && box.Y1 < other.Y2 && accept(owner))
             return true;
@@ -31,8 +31,9 @@ class BoxRaster {
     return false;
   }
 
+  std::vector<int> OwnersIn(const WorldBox& box) const;  // of those that overlap it, each once, in their order
+
  private:
-  static constexpr int side = 32;
   struct Cells {
     int X1, Y1, X2, Y2;
   };
@@ -41,16 +42,30 @@ class BoxRaster {
     int Owner, Next;  // Next: of the same cell; -1: none
   };
   int CellOf(Length place, Length origin) const {
-    return int(std::clamp<std::int64_t>((std::int64_t{place} - origin) >> shift_, 0, side - 1));
+    return int(std::clamp<std::int64_t>((std::int64_t{place} - origin) >> shift_, 0, side_ - 1));
   }
   Cells CellsOf(const WorldBox& box) const {
     return {CellOf(box.X1, origin_.X), CellOf(box.Y1, origin_.Y), CellOf(box.X2, origin_.X), CellOf(box.Y2, origin_.Y)};
   }
 
   WorldPoint origin_;
-  int shift_ = 0;
-  std::array<int, side * side> first_;  // entry of each cell
+  int side_, shift_ = 0;
+  std::vector<int> first_;  // entry of each cell
   std::vector<Entry> entries_;
+};
+
+// Boxes that move about. Where one was before, it may still be found for a while: whoever asks has to look.
+class MovingBoxes {
+ public:
+  MovingBoxes(const WorldBox& area, std::size_t count) : boxes_(count), raster_(area, count) {}
+  void Set(int number, const WorldBox& box);
+  const WorldBox& operator[](int number) const { return boxes_[number]; }
+  const BoxRaster& Raster() const { return raster_; }
+
+ private:
+  std::vector<WorldBox> boxes_;
+  BoxRaster raster_;
+  std::size_t fewest_ = 0;  // entries, without those of places before
 };
 
 }  // namespace kdx

@@ -286,6 +286,8 @@ class ClusterPlacer {
     free_.Occupy(OwnBox(head));
     if (head.BypassCap) free_.Occupy(OwnBox(*head.BypassCap));
     for (Part* member : members) {
+      PumpMessages();
+      if (OperationAborted) return;
       WorldPoint target = SharedPadsOf(head, *member);
       const WorldBox area = free_.Area();
       target.Y = target.Y > area.Y2 / 2 ? area.Y2 : area.Y1;

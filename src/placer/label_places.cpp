@@ -5,6 +5,7 @@
 #include <limits>
 #include <vector>
 
+#include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/flags.h"
@@ -14,6 +15,7 @@
 #include "clearance/record_shapes.h"
 #include "common/units.h"
 #include "placer/board_shape.h"
+#include "placer/box_raster.h"
 #include "placer/placed_unit.h"
 
 namespace kdx {
@@ -33,6 +35,30 @@ struct Taken {
   int Side;
 };
 
+// Many of them, of which only those near a place are looked at.
+class TakenPlaces {
+ public:
+  explicit TakenPlaces(const WorldBox& area) : raster_(area, 5000) {}
+  std::size_t Count() const { return all_.size(); }
+  void Add(const Taken& taken) {
+    all_.push_back(taken);
+    raster_.Add(taken.Box, int(all_.size()) - 1);
+  }
+  void Set(std::size_t number, const Taken& taken) {
+    all_[number] = taken;
+    raster_.Add(taken.Box, int(number));
+  }
+  std::vector<Taken> Near(const WorldBox& box) const {
+    std::vector<Taken> near;
+    for (const int number : raster_.OwnersIn(box)) near.push_back(all_[number]);
+    return near;
+  }
+
+ private:
+  std::vector<Taken> all_;
+  BoxRaster raster_;
+};
+
 struct Label {
   TextString* Text;
   const Component* Of;
@@ -49,41 +75,41 @@ struct Label {
 
 class Labels {
  public:
-  Labels() : outline_(ComputeKeepOutExtents()) {
+  explicit Labels(const WorldBox& area) : outline_(ComputeKeepOutExtents()), pads_(area), bodies_(area), texts_(area) {
     if (outline_)
       for (const WorldBox& box : FindOutsideOfOutline(*outline_)) outside_.push_back({box, 0});
     ForEachComponent([&](Component* component) {
       const int side = SideOfComponent(component);
-      bodies_.push_back({GetOwnBox(component), side});
+      bodies_.Add({GetOwnBox(component), side});
       for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad))
-        if (LiesOnCopper(pad)) pads_.push_back({GrowBox(GetPadIndexBox(pad), gap / 2), SideOfPad(pad)});
+        if (LiesOnCopper(pad)) pads_.Add({GrowBox(GetPadIndexBox(pad), gap / 2), SideOfPad(pad)});
       for (TextString* text : {GetComponentDesignator(component), GetComponentComment(component)}) {
         if (!text || IsHiddenText(text) || GetStringText(text).empty()) continue;
         const Label label{text, component, side};
         if (IsLocked(text))
-          texts_.push_back(label.Place());
+          texts_.Add(label.Place());
         else
           labels_.push_back(label);
       }
     });
-    ForEachVia([this](Via* via) { pads_.push_back({GetViaIndexBox(via), 0}); });
-    for (const PlacedUnit::Land& text : FindFreeTexts()) texts_.push_back({text.Box, text.Side});
+    ForEachVia([this](Via* via) { pads_.Add({GetViaIndexBox(via), 0}); });
+    for (const PlacedUnit::Land& text : FindFreeTexts()) texts_.Add({text.Box, text.Side});
     // Where there is little choice, first.
     std::stable_sort(labels_.begin(), labels_.end(),
                      [](const Label& a, const Label& b) { return AreaOf(GetOwnBox(a.Of)) < AreaOf(GetOwnBox(b.Of)); });
   }
 
   void PlaceAll() {
-    const std::size_t fixed = texts_.size();
+    const std::size_t fixed = texts_.Count();
     for (int round = 0; round < rounds; ++round)
       for (std::size_t n = 0; n < labels_.size(); ++n) {
-        if (round > 0) texts_[fixed + n] = {};
+        if (round > 0) texts_.Set(fixed + n, {});
         Place(labels_[n]);
         const Taken place = labels_[n].Place();
         if (round > 0)
-          texts_[fixed + n] = place;
+          texts_.Set(fixed + n, place);
         else
-          texts_.push_back(place);
+          texts_.Add(place);
       }
   }
 
@@ -100,6 +126,10 @@ class Labels {
     const WorldBox own = GetOwnBox(label.Of);
     TextString best = *label.Text;
     double least = std::numeric_limits<double>::max();
+    const WorldBox present = NormaliseBox(GetOwnBox(label.Text));
+    const Length size = std::max(present.X2 - present.X1, present.Y2 - present.Y1);
+    const WorldBox reach = GrowBox(UnionBox(own, present), std::int64_t{size} + gap + (rings + 1) * farther);
+    const std::vector<Taken> pads = pads_.Near(reach), texts = texts_.Near(reach), bodies = bodies_.Near(reach);
     for (const bool isVertical : {false, true}) {
       TextString image = *label.Text;
       image.Rotation = !isVertical ? 0 : image.Mirrored ? 270 : 90;
@@ -110,12 +140,12 @@ class Labels {
         const WorldBox box{left, bottom, left + width, bottom + height};
         if (isVertical) cost += vertical;
         if (outline_ && (UnionBox(box, *outline_) != *outline_ || Covered(box, 0, outside_) > 0)) cost += outsideBoard;
-        for (const auto& [taken, weight] : {std::pair{&pads_, onPad}, {&texts_, onText}, {&bodies_, onComponent}}) {
+        for (const auto& [taken, weight] : {std::pair{&pads, onPad}, {&texts, onText}, {&bodies, onComponent}}) {
           if (cost >= least) return;
           cost += weight * Covered(box, label.Side, *taken);
         }
         const WorldBox around = GrowBox(box, farther);
-        cost += nearOthers * (Covered(around, label.Side, bodies_) - OverlapOf(around, own) / AreaOf(around));
+        cost += nearOthers * (Covered(around, label.Side, bodies) - OverlapOf(around, own) / AreaOf(around));
         if (cost >= least) return;
         least = cost;
         best = image;
@@ -151,11 +181,12 @@ class Labels {
 
   const std::optional<WorldBox> outline_;
   std::vector<Label> labels_;
-  std::vector<Taken> outside_, pads_, bodies_, texts_;  // at the end of the texts those that have been placed
+  std::vector<Taken> outside_;
+  TakenPlaces pads_, bodies_, texts_;  // at the end of the texts those that have been placed
 };
 
 }  // namespace
 
-void PlaceLabels() { Labels().PlaceAll(); }
+void PlaceLabels() { Labels(ComputeKeepOutExtents().value_or(CurrentBoard->BoardArea)).PlaceAll(); }
 
 }  // namespace kdx

@@ -233,7 +233,7 @@ void PlacementSearch::Arrange(Arrangement how, FunctionRef<bool()> goesOn) {
 
 // At the nearest free place.
 void PlacementSearch::PutNear(int index) {
-  Look(index);
+  NoteBodies();
   PlacedUnit& own = units_[index].Own;
   const WorldBox& outline = task_.Outline;
   const Length step = std::max(task_.Grid, SnapUp((outline.X2 - outline.X1 + outline.Y2 - outline.Y1) / 1000));

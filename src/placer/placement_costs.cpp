@@ -1,5 +1,6 @@
 // placement_costs.cpp: what a place costs, and whether a component may lie there.
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <limits>
 #include <map>
@@ -87,7 +88,10 @@ double MeasureFreeRoom(const PlacementTask& task, std::span<const PlacedUnit> un
 }
 
 PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit> units, unsigned seed)
-    : task_(task), random_(seed + seedsOfTask * task.Seed), obstacles_(task.Outline), bodies_(task.Outline) {
+    : task_(task),
+      random_(seed + seedsOfTask * task.Seed),
+      obstacles_(task.Outline),
+      bodies_(task.Outline, units.size()) {
   const WorldBox &inner = task.Outline, outer = GrowBox(inner, Mil(mostFineRoom));
   beyondEdges_ = {{{outer.X1, outer.Y1, inner.X1, outer.Y2},
                    {inner.X2, outer.Y1, outer.X2, outer.Y2},
@@ -183,7 +187,7 @@ bool PlacementSearch::BelongsTo(const Unit& unit, const Unit& leader) const {
          std::ranges::count_if(unit.Nets, [this](int net) { return net >= firstTie_; }) > 1;
 }
 
-void PlacementSearch::Look(int index) {
+void PlacementSearch::Look(int index, std::size_t around) {
   const Unit& unit = units_[index];
   around_.Links.clear();
   around_.Places.clear();
@@ -212,7 +216,9 @@ void PlacementSearch::Look(int index) {
   }
   for (BoxList* list : {&around_.Rooms, &around_.Escapes, &around_.Lands}) list->Clear();
   NoteBodies();
-  for (const Unit& other : units_) {
+  FindNearby(index, around);
+  for (const int number : nearby_) {
+    const Unit& other = units_[number];
     if (&other == &unit || !other.Own.HasPlace) continue;
     const int turn = other.Own.Turn;
     const WorldPoint at = other.Own.At;
@@ -230,18 +236,32 @@ void PlacementSearch::Look(int index) {
     if (units_[other].Own.HasPlace) around_.Lanes.emplace_back(GrowBox(units_[other].BodyNow(), room), room);
 }
 
+// All units, in their order; on a large board those around its place, and around the one where its connections lead.
+void PlacementSearch::FindNearby(int index, std::size_t around) {
+  constexpr std::size_t smallBoard = 4 * usuallyAround, fewest = 30;
+  const bool takesAll = units_.size() <= std::max(around, smallBoard);
+  const PlacedUnit& own = units_[index].Own;
+  const WorldPoint wanted = takesAll ? own.At : FindWantedPlace();
+  const WorldBox here = own.HasPlace ? GrowBox(bodies_[index], 2 * Mil(mostFineRoom)) : WorldBox{};
+  double reach = std::sqrt(AreaOf(task_.Outline) * double(around) / double(units_.size())) / 2;
+  do {
+    const WorldBox there = GrowBox({wanted.X, wanted.Y, wanted.X, wanted.Y}, std::int64_t(reach));
+    nearby_.clear();
+    for (int n = 0; n < int(units_.size()); ++n)
+      if (takesAll || Overlap(bodies_[n], there) || Overlap(bodies_[n], here)) nearby_.push_back(n);
+    reach *= 2;
+  } while (!takesAll && nearby_.size() < fewest && reach < maxCoordinate);
+}
+
 void PlacementSearch::NoteBodies() {
-  constexpr std::size_t mostGrowth = 4;
-  const bool isAnew = noted_.empty() || bodies_.Count() > mostGrowth * fewestBodies_;
-  if (isAnew) bodies_.Clear();
+  const bool isAnew = noted_.empty();
   noted_.resize(units_.size());
   for (std::size_t n = 0; n < units_.size(); ++n) {
     const std::pair now{units_[n].Own.At, units_[n].Own.Turn};
     if (!isAnew && noted_[n] == now) continue;
     noted_[n] = now;
-    bodies_.Add(units_[n].BodyNow(), int(n));
+    bodies_.Set(int(n), units_[n].BodyNow());
   }
-  if (isAnew) fewestBodies_ = bodies_.Count();
 }
 
 // How long the connections of the unit would be: of each pin to the nearest one of its net. What is above the limit
@@ -403,9 +423,9 @@ bool PlacementSearch::Meets(int index, WorldPoint at, int turn, const Unit& othe
 }
 
 bool PlacementSearch::Fits(int index, WorldPoint at, int turn) const {
-  return FitsOnBoard(index, at, turn) && !bodies_.HasOverlap(ShiftBox(units_[index].Body[turn], at), [&](int unit) {
-    return Meets(index, at, turn, units_[unit]);
-  });
+  return FitsOnBoard(index, at, turn) &&
+         !bodies_.Raster().HasOverlap(ShiftBox(units_[index].Body[turn], at),
+                                      [&](int unit) { return Meets(index, at, turn, units_[unit]); });
 }
 
 }  // namespace kdx

@@ -171,7 +171,8 @@ void PlacementSearch::MakeRoom(int index, FunctionRef<bool()> goesOn) {
     for (Length x = SnapUp(outline.X1 - body.X1); x + body.X2 <= outline.X2 && goesOn(); x += step)
       for (Length y = SnapUp(outline.Y1 - body.Y1); y + body.Y2 <= outline.Y2; y += step) {
         double area = size * 0.2 * double(random_() % 1000) / 1000;
-        for (const Unit& other : units_) {
+        for (const int number : bodies_.Raster().OwnersIn(ShiftBox(body, {x, y}))) {
+          const Unit& other = units_[number];
           if (area >= least) break;
           if (!Meets(index, {x, y}, turn, other)) continue;
           area += other.Own.Movable && AreaOf(other.Own.Body) < size ? AreaOf(other.Own.Body) : anyCost;
@@ -209,7 +210,9 @@ void PlacementSearch::MoveUnit(int index) {
   Look(index);
   double best = own.HasPlace ? LengthAt(index, own.At, own.Turn, anyCost) + CrowdingAt(index, own.At, own.Turn, anyCost)
                              : anyCost;
-  if (!FindBetterPlace(index, best, false) && !own.HasPlace) FindBetterPlace(index, best, true);
+  if (FindBetterPlace(index, best, false) || own.HasPlace) return;
+  std::size_t around = usuallyAround;
+  while (!FindBetterPlace(index, best, true) && nearby_.size() < units_.size()) Look(index, around *= 4);
 }
 
 // Beside one of the nearest units, or where its connections lead. `everywhere` tries all that it could lie beside.
@@ -287,9 +290,9 @@ WorldPoint PlacementSearch::FindWantedPlace() {
 
 void PlacementSearch::FindNeighbours(int index, WorldPoint wanted, bool everywhere) {
   neighbours_.clear();
-  for (int i = 0; i < int(units_.size()); ++i) {
-    if (i == index || !units_[i].Own.HasPlace) continue;
-    const WorldBox body = units_[i].BodyNow();
+  for (const int other : nearby_) {
+    if (other == index || !units_[other].Own.HasPlace) continue;
+    const WorldBox body = units_[other].BodyNow();
     const Length distance =
         std::max({body.X1 - wanted.X, wanted.X - body.X2, 0}) + std::max({body.Y1 - wanted.Y, wanted.Y - body.Y2, 0});
     neighbours_.emplace_back(distance, body);

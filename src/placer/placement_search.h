@@ -128,8 +128,10 @@ class PlacementSearch {
   void FindLanes();
   bool IsLarge(int net) const;
   bool BelongsTo(const Unit& unit, const Unit& leader) const;
-  void Look(int index);  // fills `around_`
-  void NoteBodies();     // before any `Fits`
+  static constexpr std::size_t usuallyAround = 100;          // units; on a small board all of them
+  void Look(int index, std::size_t around = usuallyAround);  // fills `around_`
+  void FindNearby(int index, std::size_t around);
+  void NoteBodies();  // before any `Fits`
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn, double limit) const;
   double CoveringAt(int index, WorldPoint at, int turn) const;  // of texts
@@ -198,8 +200,8 @@ class PlacementSearch {
   BoxRaster obstacles_;                            // and texts, which are numbered
   std::array<BoxList, 2> freeTexts_;               // on each side, when there is room to spare
   Surroundings around_;                            // of the unit that is looked at
-  BoxRaster bodies_;                               // of all units, also where they were a while ago
-  std::size_t fewestBodies_ = 0;                   // as many as it has without those
+  Numbers nearby_;                                 // the units that may matter to it
+  MovingBoxes bodies_;                             // of all units
   std::vector<std::pair<WorldPoint, int>> noted_;  // the last place and turn of each unit there
   std::vector<std::pair<Length, WorldBox>> neighbours_;
   std::vector<Length> xs_, ys_;

@@ -33,6 +33,7 @@ constexpr double coolingFactor = 0.85, startTemperature = 100000;
 constexpr int levels = 70;
 constexpr double annealingShare = 0.1;  // of the time; the rest goes to the refinement
 constexpr int largeClearanceFrom = 4;   // pads
+constexpr int keepout = -1;             // in place of the number of a part
 
 // Their names stand between blanks.
 std::set<const Net*> NetsOf(const std::string& list) {
@@ -137,6 +138,10 @@ bool StatisticalPlacer::Build() {
       KeepOutLayer);
   for (const auto& boxes : {FindOutsideOfOutline(area_), FindFreePads()})
     keepouts_.insert(keepouts_.end(), boxes.begin(), boxes.end());
+  fixed_ = BoxRaster(area_, parts_.size());
+  for (const WorldBox& box : keepouts_) fixed_.Add(box, keepout);
+  for (std::size_t part = 0; part < parts_.size(); ++part)
+    if (!parts_[part].IsMovable) fixed_.Add(parts_[part].Box(), int(part));
   texts_ = FindCopperThatStays();
   freeTexts_ = FindFreeTexts();
   if (settings.GroupComponents) FindLeaders();
@@ -188,9 +193,9 @@ void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
   const WorldBox box = boxes_[index];
   double area = 0;
   int neighbours = 0;
-  for (std::size_t n = 0; n < boxes_.size(); ++n) {
+  for (const int n : boxes_.Raster().OwnersIn(box)) {
     const WorldBox& other = boxes_[n];
-    if (!Overlap(box, other) || int(n) == index || !ShareASide(part, parts_[n])) continue;
+    if (!Overlap(box, other) || n == index || !ShareASide(part, parts_[n])) continue;
     const double width = double(std::min(box.X2, other.X2)) - std::max(box.X1, other.X1);
     const double height = double(std::min(box.Y2, other.Y2)) - std::max(box.Y1, other.Y1);
     area += width * height / (double(unitsPerMil) * unitsPerMil);
@@ -211,8 +216,8 @@ double StatisticalPlacer::LeaderCost(const Part& part) const {
 
 void StatisticalPlacer::MeasureAll() {
   cost_ = {};
-  boxes_.clear();
-  for (const Part& part : parts_) boxes_.push_back(part.Box());
+  boxes_ = {area_, parts_.size()};
+  for (std::size_t part = 0; part < parts_.size(); ++part) boxes_.Set(int(part), parts_[part].Box());
   netBoxes_.assign(nets_.size(), {});
   for (std::size_t net = 0; net < nets_.size(); ++net) MeasureNet(int(net));
   for (std::size_t part = 0; part < parts_.size(); ++part) AddTo(cost_, int(part), 1);
@@ -240,7 +245,7 @@ void StatisticalPlacer::ChangePart(int index, Length x, Length y, int turns) {
     turn(part.RefDX, part.RefDY);
     for (Pin& pin : part.Pins) turn(pin.DX, pin.DY);
   }
-  boxes_[index] = part.Box();
+  boxes_.Set(index, part.Box());
   AddTo(cost_, index, 1);
   for (const Pin& pin : part.Pins) {
     if (pin.Net < 0) continue;
@@ -264,11 +269,7 @@ void StatisticalPlacer::SnapToGrid(const Part& part, Length& x, Length& y) const
 bool StatisticalPlacer::IsLegal(const Part& part, Length x, Length y, Length width, Length height) const {
   const WorldBox box{x - width / 2, y - height / 2, x + width / 2, y + height / 2};
   if (box.X1 < area_.X1 || box.Y1 < area_.Y1 || box.X2 > area_.X2 || box.Y2 > area_.Y2) return false;
-  const auto meets = [&](const WorldBox& other) { return Overlap(box, other); };
-  if (std::any_of(keepouts_.begin(), keepouts_.end(), meets)) return false;
-  return std::none_of(parts_.begin(), parts_.end(), [&](const Part& other) {
-    return !other.IsMovable && ShareASide(part, other) && meets(other.Box());
-  });
+  return !fixed_.HasOverlap(box, [&](int other) { return other == keepout || ShareASide(part, parts_[other]); });
 }
 
 bool StatisticalPlacer::Accepts(double delta) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "boarddb/board.h"
+#include "placer/box_raster.h"
 #include "placer/placed_unit.h"
 
 namespace kdx {
@@ -103,8 +104,10 @@ class StatisticalPlacer {
   std::vector<Part> start_, best_;  // as they lay before the first run, and after the best one
   std::vector<std::vector<std::pair<int, int>>> nets_;
   std::vector<Box> netBoxes_;
-  std::vector<WorldBox> keepouts_, boxes_;  // these of the parts
-  std::vector<PlacedUnit> units_;           // the parts as they were taken
+  std::vector<WorldBox> keepouts_;
+  MovingBoxes boxes_{{}, 0};       // of the parts
+  BoxRaster fixed_{{}};            // keepouts, and the parts that don't move, by their numbers
+  std::vector<PlacedUnit> units_;  // the parts as they were taken
   std::vector<PlacedUnit::Land> texts_, freeTexts_;
   WorldBox area_;
   WorldPoint shift_{};  // of the board when it was taken

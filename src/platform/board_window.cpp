@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/clock.h"
 #include "platform/widgets.h"
 
 namespace kdx {
@@ -36,7 +37,8 @@ struct BoardWindow::Parts {
   QVarLengthArray<PixelBox, mostInvalid> invalid;  // none overlaps another; needs no memory
   QTimer whenIdle;
   bool painting = false;
-  bool open = false;  // its events are delivered
+  std::int64_t restsUntil = 0;  // from painting, while work runs
+  bool open = false;            // its events are delivered
   int number = 0;
   BoardWindow* board = nullptr;  // that it stands beside; nil for the window of a board
 };
@@ -123,6 +125,13 @@ void PaintWhenIdle(BoardWindow& window) {
 
 namespace {
 
+// On a large board, work would otherwise spend most of its time on pictures of what it has not finished.
+void PaintInTurn(BoardWindow& window) {
+  auto& parts = window.GetParts();
+  const bool rests = IsWorkPolling() && SteadyMilliseconds() < parts.restsUntil;
+  rests ? parts.whenIdle.start() : window.PaintNow();
+}
+
 void TakeScroll(BoardWindow& window, bool horizontal, int action) {
   auto& parts = window.GetParts();
   QScrollBar* const bar = parts.bars[horizontal];
@@ -206,7 +215,7 @@ BoardWindow* NewWindow(std::string_view title, const WindowPlace& place, BoardWi
   parts.frame->ShowTitle();
   parts.frame->setWindowIcon(ToolPicture("PCB"));
   parts.whenIdle.setSingleShot(true);
-  QObject::connect(&parts.whenIdle, &QTimer::timeout, parts.view, [window] { window->PaintNow(); });
+  QObject::connect(&parts.whenIdle, &QTimer::timeout, parts.view, [window] { PaintInTurn(*window); });
   TellWhenActivated(window);
 
   BoardArea()->addSubWindow(parts.frame);
@@ -291,9 +300,12 @@ void BoardWindow::PaintNow() {
   parts_->painting = true;
   struct Ending {
     Parts& parts;
+    const std::int64_t start = SteadyMilliseconds();
     ~Ending() {  // also when memory runs out
       parts.canvas.ClearClip();
       parts.painting = false;
+      const std::int64_t end = SteadyMilliseconds();
+      parts.restsUntil = end + 4 * (end - start);
       if (!parts.invalid.empty()) parts.whenIdle.start();
     }
   } ending{*parts_};

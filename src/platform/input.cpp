@@ -45,6 +45,7 @@ std::vector<KeptClick> keptClicks;
 bool keepsClicks = false;
 
 int widgetsPainting = 0;
+bool isPolling = false;
 
 struct WaitingScope {
   const bool before;
@@ -262,6 +263,7 @@ void ForgetInputOf(const BoardWindow& window) {
 }
 
 bool IsWaitingForInput() { return isWaiting; }
+bool IsWorkPolling() { return isPolling; }
 
 bool PutOffClosing(int window) {
   if (heldDepth == 0) return false;
@@ -311,7 +313,9 @@ bool IsWidgetPainting() { return widgetsPainting > 0; }
 void PollInput() {
   if (IsWidgetPainting()) return;
   const WaitingScope works(false);
+  const bool before = std::exchange(isPolling, true);
   QCoreApplication::processEvents(QEventLoop::AllEvents);
+  isPolling = before;
 }
 bool PollInputKeepingClicks() {
   keepsClicks = true;

@@ -68,6 +68,7 @@ void PaintWhenIdle(BoardWindow& window);  // what is invalid
 void ReceiveInput(const InputEvent& event);
 void ForgetInputOf(const BoardWindow& window);
 bool IsWaitingForInput();  // a command does, with nothing else to do
+bool IsWorkPolling();      // work lets events in for a moment
 // True when a window, by its number, or the frame, 0, must wait with closing: the running command ends as with Escape,
 // then it is asked again.
 bool PutOffClosing(int window);

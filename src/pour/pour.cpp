@@ -1,12 +1,15 @@
 // pour.cpp: the stages of a pour. All pieces are images until the last one: an aborted pour leaves the board as it was.
 #include "pour/pour.h"
 
+#include <algorithm>
 #include <string_view>
+#include <tuple>
 
 #include "boarddb/board.h"
 #include "boarddb/constructors.h"
 #include "boarddb/extents.h"
 #include "boarddb/layers.h"
+#include "boarddb/lists.h"
 #include "boarddb/pattern.h"
 #include "boarddb/recorders.h"
 #include "boarddb/settings.h"
@@ -140,12 +143,26 @@ PouredCopper MakeCopper(const Polygon& polygon, const Polygon* replaced) {
   return copper;
 }
 
+// As the lists of the board will hold them, so that walks go through the memory from one end to the other: strip by
+// strip, and there line by line.
+std::vector<const Track*> InOrderOfLists(const std::vector<Track>& tracks) {
+  std::vector<const Track*> ordered;
+  ordered.reserve(tracks.size());
+  for (const Track& track : tracks) ordered.push_back(&track);
+  std::ranges::stable_sort(ordered, {}, [](const Track* track) {
+    const Length x = std::min(track->X1, track->X2), y = std::min(track->Y1, track->Y2);
+    const bool isLevel = track->Y1 == track->Y2, isUpright = track->X1 == track->X2;
+    return std::tuple(BucketOf(x), isLevel, isUpright, isLevel ? y : x, isLevel ? x : y);
+  });
+  return ordered;
+}
+
 // Records of the polygon's net that are on no list yet; none when memory is exhausted.
 class NewCopper {
  public:
   NewCopper(const PouredCopper& copper, Polygon* polygon) : polygon_(polygon) {
     for (const Track& image : copper.Spokes) Take(NewTrack(image));
-    for (const Track& image : copper.Pieces.Tracks) Take(NewTrack(image));
+    for (const Track* image : InOrderOfLists(copper.Pieces.Tracks)) Take(NewTrack(*image));
     for (const Arc& image : copper.Pieces.Arcs) Take(NewArc(image));
     for (const Fill& image : copper.Pieces.Fills) Take(NewFill(image));
     if (!OperationAborted) return;

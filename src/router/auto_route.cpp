@@ -79,9 +79,9 @@ void BeginRouting(bool openStatus) {
 }
 
 void EndRouting(bool closeStatus) {
-  if (IsUndoStackEmpty()) {  // runs over the whole board leave no step
-    FollowAllCopper();
-    CheckAllClearances();
+  if (IsUndoStackEmpty()) {  // runs over the whole board leave no step, and have followed their copper
+    if (routeRun.IsTakenBack) FollowAllCopper();
+    CheckAllClearances(true);
   } else {
     CompleteUndoGroup();
     if (HasStepChanges()) MarkBoardModified();

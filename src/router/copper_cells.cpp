@@ -244,10 +244,17 @@ void PaintNoted(const TakenCells& noted, bool draw) {
 
 bool IsOfOpenNet(const PrimitiveHeader* copper) { return gridRun.OpenNet && copper->Net == gridRun.OpenNet; }
 
+constexpr std::size_t manyPieces = 8000;  // of a net, which then claims anew only cells where something has changed
+
+void NoteUnclaimed(const PrimitiveHeader* copper) {
+  if (gridRun.OpenPieces > manyPieces) gridRun.Unclaimed.push_back(GetIndexBox(copper));
+}
+
 }  // namespace
 
 void DrawCopper(const PrimitiveHeader* primitive) {
   if (!TakesRoom(primitive)) return;
+  NoteUnclaimed(primitive);
   PaintLayers(primitive, Brush::Draw);
   PaintViaSites(primitive, Brush::Draw);
   if (IsOfOpenNet(primitive)) PaintNoted(NoteCells(primitive), false);
@@ -257,6 +264,7 @@ void DrawCopper(const PrimitiveHeader* primitive) {
 
 void EraseCopper(const PrimitiveHeader* primitive) {
   if (!TakesRoom(primitive)) return;
+  NoteUnclaimed(primitive);
   if (IsOfOpenNet(primitive)) PaintNoted(NoteCells(primitive), true);
   gridRun.Noted.erase(primitive);
   PaintLayers(primitive, Brush::Erase);
@@ -326,6 +334,7 @@ WorldBox RoomOfMap() {
 bool BuildCellMap() {
   gridRun.Noted.clear();
   gridRun.OpenNet = nullptr;
+  gridRun.OpenPieces = 0;
   int count = 0;
   ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
   const ProgressPhase phase("Building Cell Map", count);
@@ -360,14 +369,17 @@ TakenCells& NotePouredCells(const Net* net, const std::vector<const PrimitiveHea
   return noted->second;
 }
 
-// All but texts.
-void PaintNet(Net* net, bool draw) {
+// All but texts. Answers the number of pieces.
+std::size_t PaintNet(Net* net, bool draw) {
   std::vector<const PrimitiveHeader*> poured;
+  std::size_t pieces = 0;
   ForEachPrimitiveOfNet(net, [&](const PrimitiveHeader* copper) {
+    ++pieces;
     if (copper->Kind == RecordKind::Polygon || copper->Kind == RecordKind::String || !TakesRoom(copper)) return;
     StaysAsItIs(copper) ? poured.push_back(copper) : PaintNoted(NoteCells(copper), draw);
   });
   PaintNoted(NotePouredCells(net, poured), draw);
+  return pieces;
 }
 
 }  // namespace
@@ -376,17 +388,29 @@ void OpenNet(Net* net) {
   if (net == gridRun.OpenNet) return;
   PaintNet(gridRun.OpenNet, true);
   if (gridRun.Noted.size() > mostNoted) gridRun.Noted.clear();
-  PaintNet(net, false);
+  gridRun.OpenPieces = PaintNet(net, false);
   gridRun.OpenNet = net;
+  gridRun.Unclaimed = {{-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate}};
 }
 
 void ClaimSharedCells() {
-  ForEachPrimitiveOfNet(gridRun.OpenNet, [](const PrimitiveHeader* copper) {
+  const auto claim = [](const PrimitiveHeader* copper) {
     const auto noted = gridRun.Noted.find(copper);
     if (noted == gridRun.Noted.end() || !noted->second.Owner) return;
     for (const TakenCell& cell : noted->second.Cells)
       if (cell.times > 0) gridRun.Cells.SetOwner(cell.plane, cell.index, noted->second.Owner);
-  });
+  };
+  if (gridRun.OpenPieces <= manyPieces) return ForEachPrimitiveOfNet(gridRun.OpenNet, claim);
+  const Length reach = ToLength(2 * (TrackReach() + ViaReach()));
+  for (const WorldBox& box : std::exchange(gridRun.Unclaimed, {})) {
+    const WorldBox around = GrowBox(box, reach);
+    const ClearanceShape shape =
+        RectangleShape({Real(around.X1), Real(around.Y1), Real(around.X2), Real(around.Y2)}, MultiLayer);
+    gridRun.Obstacles.ForEachNear(shape, [&](const PrimitiveHeader* copper, const ClearanceShape&) {
+      if (copper->Net == gridRun.OpenNet) claim(copper);
+      return true;
+    });
+  }
 }
 
 }  // namespace kdx

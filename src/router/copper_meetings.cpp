@@ -187,10 +187,16 @@ void MeetingFinder::LookAround(const PrimitiveHeader* copper) {
 // Where somebody has taken tracks away, others go on from what is left, and do not run beside it.
 void MeetingFinder::LookFromEnds(PrimitiveHeader* older, const std::vector<Track*>& tracks) {
   for (const WorldPoint end : EndsOf(AsTrack(older))) {
+    std::vector<int> near;  // new tracks, in their order
+    for (const PrimitiveHeader* copper :
+         QueryIndexWithShape(CircleShape(end.X, end.Y, farthestEnd, older->Layer), false))
+      if (AsTrack(copper) && IsNew(copper)) near.push_back(numbers_.at(copper));
+    std::ranges::sort(near);
     const Track* nearest = nullptr;
     WorldPoint at{};
     double least = farthestEnd;
-    for (const Track* track : tracks) {
+    for (const int number : near) {
+      const Track* const track = tracks[number];
       if (track->Layer != older->Layer) continue;
       const WorldPoint place = NearestOnTrack(track, end);
       if (Gap(place, end) >= least) continue;

@@ -26,6 +26,8 @@ struct GridRun {
   std::unordered_map<const void*, TakenCells> Noted;  // of a piece of copper, or of all poured copper of a net
   TakenCells* Notes = nullptr;                        // being written
   Net* OpenNet = nullptr;                             // its copper is no obstacle
+  std::size_t OpenPieces = 0;                         // that it had when it was opened
+  std::vector<WorldBox> Unclaimed;                    // where copper came or went since it has claimed its cells
   FixedCopperOfBoard Fixed;
 
   RouteCostBlock Costs;

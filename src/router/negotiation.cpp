@@ -18,6 +18,7 @@
 #include "clearance/current_net.h"
 #include "common/progress.h"
 #include "common/value_scope.h"
+#include "platform/clock.h"
 #include "router/grid_connection.h"
 #include "router/grid_run.h"
 #include "router/route_grid.h"
@@ -164,9 +165,11 @@ void KeepWhatFits(const Ways& ways, RouteTrial& trial) {
   for (Connection* connection : order) RouteAlong(connection, trial, *ways[connection->Number]);
 }
 
-// In the room that is left, with all others in place.
+// In the room that is left, with all others in place; but whoever has stopped the run does not want to wait.
 void RouteWhatIsEasy() {
-  for (Connection* connection = GetParkedConnections(); connection && !OperationAborted;
+  constexpr std::int64_t longest = 500;  // milliseconds
+  const std::int64_t end = SteadyMilliseconds() + longest;
+  for (Connection* connection = GetParkedConnections(); connection && !OperationAborted && SteadyMilliseconds() < end;
        AdvanceConnection(connection)) {
     if (IsConnectionRouted(connection) || !ConnectionPassesRouteFilter(connection)) continue;
     RouteTrial trial;

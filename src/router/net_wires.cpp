@@ -7,10 +7,11 @@
 
 #include "clearance/current_net.h"
 #include "clearance/record_shapes.h"
+#include "common/units.h"
 #include "geometry/distances.h"
 #include "netlist/joined_copper.h"
 #include "netlist/net_utilities.h"
-#include "router/move_costs.h"
+#include "router/open_loops.h"
 #include "router/router_copper.h"
 #include "router/track_lines.h"
 
@@ -89,26 +90,6 @@ std::vector<std::vector<int>> NetWires::FindStretchesAtSpots() const {
   return at;
 }
 
-void NetWires::RemoveLooseEnds() {
-  std::vector<std::vector<int>> at = FindStretchesAtSpots();
-  std::vector<int> loose;
-  const auto look = [&](int spot) {
-    if (at[spot].size() == 1 && !isAnchored_[spot]) loose.push_back(spot);
-  };
-  for (int spot = 0; spot < spots_.Count(); ++spot) look(spot);
-  while (!loose.empty()) {
-    const int spot = loose.back();
-    loose.pop_back();
-    if (at[spot].empty()) continue;
-    const int last = at[spot][0];
-    stretches_[last].IsGone = true;
-    for (const int end : stretches_[last].Spots) {
-      std::erase(at[spots_.GroupOf(end)], last);
-      look(spots_.GroupOf(end));
-    }
-  }
-}
-
 // Whether a wire goes on from one to the next.
 bool NetWires::IsOneWire(const Stretch& one, const Stretch& next, int spot) const {
   const auto here = [&](const Stretch& stretch) {
@@ -117,12 +98,12 @@ bool NetWires::IsOneWire(const Stretch& one, const Stretch& next, int spot) cons
   return !hasVia_[spot] && one.Layer == next.Layer && one.Width == next.Width && IsSamePlace(here(one), here(next));
 }
 
-std::vector<NetWires::Chain> NetWires::FindChains(bool areWires) const {
+std::vector<NetWires::Chain> NetWires::FindChains() const {
   const std::vector<std::vector<int>> at = FindStretchesAtSpots();
   const auto next = [&](int spot, int from) {
     if (isAnchored_[spot] || at[spot].size() != 2 || at[spot][0] == at[spot][1]) return -1;
     const int other = at[spot][at[spot][0] == from];
-    return areWires && !IsOneWire(stretches_[from], stretches_[other], spot) ? -1 : other;
+    return IsOneWire(stretches_[from], stretches_[other], spot) ? other : -1;
   };
   const auto farSpot = [&](int stretch, int spot) {
     const auto [a, b] = stretches_[stretch].Spots;
@@ -137,11 +118,8 @@ std::vector<NetWires::Chain> NetWires::FindChains(bool areWires) const {
       for (int stretch = first; stretch >= 0;) {
         seen[stretch] = true;
         chain.Stretches.push_back(stretch);
-        const auto& [from, to] = stretches_[stretch].Ends;
-        chain.Cost += Distance(from.X, from.Y, to.X, to.Y);
-        const int end = chain.Spots[1] = farSpot(stretch, chain.Spots[1]);
-        stretch = next(end, stretch);
-        if (stretch >= 0 && hasVia_[end]) chain.Cost += trackForVia;
+        chain.Spots[1] = farSpot(stretch, chain.Spots[1]);
+        stretch = next(chain.Spots[1], stretch);
       }
       chains.push_back(std::move(chain));
     }
@@ -149,24 +127,20 @@ std::vector<NetWires::Chain> NetWires::FindChains(bool areWires) const {
 }
 
 void NetWires::OpenLoops() {
-  for (;;) {
-    RemoveLooseEnds();
-    std::vector<Chain> chains = FindChains(false);
-    std::ranges::stable_sort(chains, {}, &Chain::Cost);
-    JoinedNumbers joined;
-    while (joined.Count() < spots_.Count()) joined.Add();
-    const Chain* needless = nullptr;
-    for (const Chain& chain : chains)
-      if (!joined.Join(chain.Spots[0], chain.Spots[1])) needless = &chain;
-    if (!needless) return;
-    for (const int stretch : needless->Stretches) stretches_[stretch].IsGone = true;
-  }
+  std::vector<TrackPiece> pieces;
+  for (const auto& [ends, spots, connection, width, layer, track, isGone] : stretches_)
+    pieces.push_back(
+        {{spots_.GroupOf(spots[0]), spots_.GroupOf(spots[1])}, Distance(ends[0].X, ends[0].Y, ends[1].X, ends[1].Y)});
+  std::vector<TrackSpot> spots;
+  for (int spot = 0; spot < spots_.Count(); ++spot) spots.push_back({isAnchored_[spot], hasVia_[spot]});
+  const std::vector<bool> isNeedless = FindNeedlessPieces(pieces, spots);
+  for (std::size_t n = 0; n < stretches_.size(); ++n) stretches_[n].IsGone = isNeedless[n];
 }
 
 std::vector<Wire> NetWires::FindWires() const {
   const std::vector<std::vector<int>> at = FindStretchesAtSpots();
   std::vector<Wire> wires;
-  for (Chain& chain : FindChains(true)) {
+  for (Chain& chain : FindChains()) {
     const Stretch& first = stretches_[chain.Stretches[0]];
     Wire wire{{}, first.Connection, first.Width, first.Layer, {}, std::move(chain.Stretches)};
     int spot = chain.Spots[0];
@@ -207,13 +181,21 @@ void NetWires::Redraw(const Wire& wire, const std::vector<WorldPoint>& points) {
   hasVia_.resize(spots_.Count());
 }
 
-// Whether it changes the layer of something.
-bool NetWires::IsViaNeeded(int number) const {
-  const Via* const via = vias_[number];
-  std::set<int> layers;
+NetWires::EndsByX NetWires::EndsOfStretches() const {
+  EndsByX ends;
   for (const Stretch& stretch : stretches_)
     for (const WorldPoint end : stretch.Ends)
-      if (!stretch.IsGone && IsSamePlace(end, {via->X, via->Y})) layers.insert(stretch.Layer);
+      if (!stretch.IsGone) ends.emplace(end.X, std::pair(end, stretch.Layer));
+  return ends;
+}
+
+// Whether it changes the layer of something.
+bool NetWires::IsViaNeeded(int number, const EndsByX& ends) const {
+  constexpr Length reach = Mil(1);  // much more than lies between two ends at one place
+  const Via* const via = vias_[number];
+  std::set<int> layers;
+  for (auto end = ends.lower_bound(via->X - reach); end != ends.end() && end->first <= via->X + reach; ++end)
+    if (const auto& [place, layer] = end->second; IsSamePlace(place, {via->X, via->Y})) layers.insert(layer);
   const std::size_t meeting = layers.size() + fixedAtVia_[number].size();
   if (meeting != 2 || layers.size() != 1) return meeting > 1;
   const int layer = *layers.begin();
@@ -249,8 +231,9 @@ void NetWires::Apply() const {
     for (std::size_t i = 1; i < left[number].size(); ++i)
       add(*tracks_[number], left[number][i].first, left[number][i].second);
   if (!isWhole) return;  // without memory the old copper stays
+  const EndsByX ends = EndsOfStretches();
   for (int via = 0; via < static_cast<int>(vias_.size()); ++via)
-    if (!IsViaNeeded(via)) RemoveRouterCopper(vias_[via]);
+    if (!IsViaNeeded(via, ends)) RemoveRouterCopper(vias_[via]);
   for (std::size_t number = 0; number < tracks_.size(); ++number) {
     Track* const track = tracks_[number];
     if (left[number].empty()) {

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "boarddb/records.h"
@@ -45,16 +47,16 @@ class NetWires {
   struct Chain {
     std::vector<int> Stretches;
     std::array<int, 2> Spots;
-    double Cost = 0;
   };
   struct Cut;
 
   void AddRun(const CopperMeeting& meeting, int one, int other);
   void CutTrack(int number, std::vector<Cut> cuts);
   std::vector<std::vector<int>> FindStretchesAtSpots() const;
-  void RemoveLooseEnds();
-  std::vector<Chain> FindChains(bool areWires) const;
-  bool IsViaNeeded(int number) const;
+  std::vector<Chain> FindChains() const;
+  using EndsByX = std::multimap<Length, std::pair<WorldPoint, int>>;  // places and layers
+  EndsByX EndsOfStretches() const;
+  bool IsViaNeeded(int number, const EndsByX& ends) const;
   bool IsOneWire(const Stretch& one, const Stretch& next, int spot) const;
 
   std::vector<Track*> tracks_;

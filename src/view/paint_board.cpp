@@ -27,7 +27,7 @@ struct Scene {
   std::vector<const Via*> vias;
 };
 
-std::vector<const PrimitiveHeader*> marked;
+std::vector<const PrimitiveHeader*> inError, selected;  // whose marks are painted last
 
 template <class Record, class Paint>
 void ForEachOf(const std::vector<const Record*>& records, Paint paint) {
@@ -278,13 +278,9 @@ void PaintMark(const PrimitiveHeader* primitive) {
 void PaintMarks(const Scene& scene) {
   const ValueScope onlyMarks(paintedParts, PaintedParts::Marks);
   SetDrawMode(NormalMode);
-  ForEachOf(marked, [](const PrimitiveHeader* primitive) {
-    if (ShowsError(primitive)) PaintMark(primitive);
-  });
+  ForEachOf(inError, PaintMark);
   ForEachOf(scene.components, [](const Component* component) { PaintMarkOfComponent(component, NormalMode); });
-  ForEachOf(marked, [](const PrimitiveHeader* primitive) {
-    if (!ShowsError(primitive)) PaintMark(primitive);
-  });
+  ForEachOf(selected, PaintMark);
 }
 
 }  // namespace
@@ -296,7 +292,7 @@ void HighlightComponent(const Component* component) { PaintWholeComponent(compon
 void HighlightRecord(const Record* record) { PaintRecord(record, HighlightMode); }
 
 PaintedParts paintedParts = PaintedParts::All;
-void LeaveMark(const PrimitiveHeader* primitive) { marked.push_back(primitive); }
+void LeaveMark(const PrimitiveHeader* primitive) { (ShowsError(primitive) ? inError : selected).push_back(primitive); }
 
 void PaintBoard() {
   if (!CurrentBoard || IsPaintingBoard()) return;
@@ -304,7 +300,8 @@ void PaintBoard() {
   const CanvasScope sameCanvas(ViewCanvas());
   ResetDrawState();
   DrawVisibleGrids();
-  marked.clear();
+  inError.clear();
+  selected.clear();
   {
     const ValueScope marksLater(paintedParts, PaintedParts::WithoutMarks);
     Scene scene = FindScene();

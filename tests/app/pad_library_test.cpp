@@ -54,6 +54,28 @@ TEST_F(PadLibrary, TheChosenTypeIsCurrentAfterwards) {
   });
 }
 
+TEST_F(PadLibrary, TheStatusLineNamesThePadThatComesNext) {
+  Options->TabPopsDialog = true;
+  const auto choose = [](const char* type) {
+    Browse([=](Dialog& dialog) {
+      dialog.Choose(101, type);
+      dialog.Click(ButtonOk);
+    });
+    EXPECT_TRUE(GetStatusText(2).starts_with("P:" + std::string(type) + " ")) << GetStatusText(2);
+  };
+  choose("C");
+  choose("A");
+  ScriptDialog("CHANGE_PAD", [](Dialog& dialog) {
+    dialog.Type(116, "33");
+    dialog.Click(ButtonOk);
+  });
+  Key(KeyTab);
+  Point(700, 700);
+  RunCommand(235, 1);
+  EXPECT_TRUE(GetStatusText(2).starts_with("P:Global Pad ")) << GetStatusText(2);
+  choose("A");
+}
+
 TEST_F(PadLibrary, TypesThatWereEnteredAreNotLostAtTheEnd) {
   const auto end = [](int button, int overwrite = 0) {
     ScriptDialog("YES_NO_CANCEL", button);

@@ -221,6 +221,17 @@ TEST_F(SetupDialogs, HidingTheCurrentLayerLeadsToTheNextOneInSight) {
   EXPECT_TRUE(IsLayerVisible(TopLayer) && IsLayerVisible(MultiLayer)) << "a board never vanishes altogether";
 }
 
+TEST_F(SetupDialogs, AnArrayTakesOnlyWhatCountsForItsForm) {
+  Answer(505, "SETUP_REPEAT", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.FieldsOf("length"), (std::vector<int>{103, 104}));
+    EXPECT_EQ(dialog.FieldsOf("real"), std::vector<int>());
+    dialog.Click(109);
+    EXPECT_EQ(dialog.FieldsOf("length"), std::vector<int>());
+    EXPECT_EQ(dialog.FieldsOf("real"), std::vector<int>{108});
+    dialog.Click(ButtonCancel);
+  });
+}
+
 // On a board in millimetres a number without a unit is one, also where mils are shown.
 TEST_F(SetupDialogs, NumbersWithoutAUnitAreInTheUnitOfTheBoard) {
   SetDisplayImperial(false);

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "boarddb/undo.h"
 #include "common/value_scope.h"
 #include "platform/clock.h"
 #include "support/whole_program.h"
@@ -10,7 +11,7 @@
 namespace kdx {
 namespace {
 
-constexpr int lines = 60;
+constexpr int lines = 60, parts = 10;
 
 std::string Drawing() {
   std::string text = "0\nSECTION\n2\nENTITIES\n";
@@ -30,20 +31,23 @@ std::string Film() {
   return text + "M02*\n";
 }
 
-struct StoppedWork : WholeProgram {
-  int CountTracks() const {
-    int count = 0;
-    ForEachTrack([&](Track*) { ++count; });
-    return count;
+std::string Places() {
+  std::string text = "Designator Pattern Mid X Mid Y Ref X Ref Y Pad X Pad Y TB Rotation\n\n";
+  for (int n = 1; n <= parts; ++n) {
+    const std::string place = std::to_string(100 * n) + "mil 900mil ";
+    text += "U" + std::to_string(n) + " DIP " + place + place + place + "T 0\n";
   }
+  return text;
+}
 
-  // Escape is pressed as soon as the number of tracks on the board has changed by ten.
+struct StoppedWork : WholeProgram {
+  // Escape is pressed as soon as the command has changed something.
   void Stop(int command) {
+    SCOPED_TRACE(command);
     const BoardImage before = TakeBoardImage();
-    const int tracks = CountTracks();
     bool isPressed = false;
     const int timer = StartTimer(0, [&] {
-      if (isPressed || std::abs(CountTracks() - tracks) < 10) return;
+      if (isPressed || IsCommandWaiting() || !HasStepChanges()) return;
       isPressed = true;
       GiveKey(KeyEscape);
     });
@@ -61,17 +65,27 @@ struct StoppedWork : WholeProgram {
 };
 
 TEST_F(StoppedWork, LeavesTheBoardAsItWas) {
-  PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100));
+  for (int n = 1; n <= parts; ++n) {
+    NameComponent(PlaceComponent(Mil(150 * n), Mil(200), 1), "U" + std::to_string(n));
+    PlaceTrack(Mil(150 * n), Mil(200), Mil(150 * n), Mil(400));
+  }
   WriteWholeFile(TestPath("a.DXF"), Drawing());
   WriteWholeFile(TestPath("a.GTL"), Film());
-  for (const auto& [command, file] : {std::pair(140, "a.DXF"), {118, "a.GTL"}, {119, "a.GTL"}}) {
-    SCOPED_TRACE(command);
+  WriteWholeFile(TestPath("a.PIK"), Places());
+  for (const auto& [command, file] : {std::pair(140, "a.DXF"), {118, "a.GTL"}, {119, "a.GTL"}, {238, "a.PIK"}}) {
     ScriptDialog("FILE_OPEN", [name = TestPath(file)](Dialog& dialog) {
       dialog.Type(100, name);
       dialog.Click(ButtonOk);
     });
     Stop(command);
   }
+  StartCommand(34);
+  Stop(4);
+  Options->ArrayCount = 10;
+  PostSteps({[this] { PostClick(*window, At(200, 200)); }});
+  StartCommand(29);
+  PostSteps({[this] { PostClick(*window, At(300, 300)); }});
+  Stop(262);
 }
 
 }  // namespace

@@ -178,7 +178,8 @@ struct User : WholeProgram, RandomAnswers {
   }
 
   void DoSomething() {
-    constexpr int keys[] = {KeySpace, KeyBackspace, KeyKeypadMultiply, KeyKeypadAdd, 'X', 'Y', 'V', 'P', 'C'};
+    constexpr int keys[] = {KeySpace, KeyTab, KeyBackspace, KeyKeypadMultiply, KeyKeypadAdd, 'X', 'Y',
+                            'S',      'N',    'V',          'P',               'C'};
     if (Chance(20)) {
       const int key = keys[Below(std::size(keys))];
       told << "  key " << (key > ' ' && key < 96 ? std::string(1, char(key)) : std::to_string(key));

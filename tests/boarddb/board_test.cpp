@@ -46,6 +46,11 @@ TEST(Boards, SettersHoldValuesInTheirRange) {
   for (int layer = 1; layer <= 42; ++layer)
     EXPECT_EQ(IsLayerVisible(layer), layer == 1 || (layer > 15 && layer < 19) || layer > 26) << layer;
   std::string caption;
+  int marks = 0;
+  boardSlots.MarkWindowUnsaved = [&](int) { ++marks; };
+  MarkBoardModified();
+  MarkBoardModified();
+  EXPECT_EQ(marks, 1);
   boardSlots.SetWindowCaption = [&](int, const std::string& text) { caption = text; };
   SetBoardFileName(std::string(100, 'n'));
   boardSlots = {};

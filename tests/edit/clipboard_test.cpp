@@ -327,6 +327,16 @@ TEST_F(Clipboard, ArraysCountOnAlongALineAndAroundACentre) {
   EXPECT_EQ(names, (Pieces{"10", "11", "7", "8", "9"}));
 
   Undo();
+  Options->ArraySpacingX = Mil(40'000);
+  ScriptDialog("OK_INFO", [](Dialog& dialog) {
+    EXPECT_TRUE(dialog.GetText(101).ends_with("left out : 1")) << dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
+  Point(200, 400);
+  RunOneAct(262, 0);
+  EXPECT_EQ(Designators(), (Pieces{"U1", "U2", "U3", "U4"}));
+
+  Undo();
   Options->ArrayCircular = true;
   Options->ArrayAngle = 90;
   Options->ArrayTextIncrement = "A";

@@ -44,6 +44,16 @@ struct FollowCopper : testing::Test {
     SetNet(track, net);
     RecordCreated(RecordKind::Track, track);
   }
+  // On both sides, all over the pads. Each line is in pieces, of which some are missing.
+  static void PourLines(Net* net) {
+    for (const int layer : {TopLayer, BottomLayer})
+      for (int line = 0; line < 20; ++line)
+        for (int piece = 0; piece < 8; ++piece) {
+          const Length across = Mil(920 + 40 * line), from = Mil(920 + 100 * piece), to = from + Mil(95 + line % 3 * 5);
+          if ((line + piece) % 5) SetNet(PlaceTrack(from, across, to, across, layer, Mil(8)), net);
+          if ((line * piece) % 7) SetNet(PlaceTrack(across, from, across, to, layer, Mil(8)), net);
+        }
+  }
   static int OpenLines(const Net* net) {
     int open = 0;
     for (const Connection* c = net->Connections; c; c = NextConnection(c)) open += !IsConnectionRouted(c);
@@ -265,51 +275,68 @@ TEST_F(FollowCopper, LockedCopperStaysRouted) {
   EXPECT_EQ(OpenLines(net), 0);
 }
 
-// What a step needs to look at gives the same as a look at everything.
+// Lays, changes and deletes copper between 16 pads of two nets, at random.
+struct CopperAtRandom {
+  std::mt19937 random;
+  std::vector<Pad*> pads;
+  Net* nets[2];
+
+  explicit CopperAtRandom(unsigned seed) : random(seed) {
+    for (int i = 0; i < 16; ++i)
+      pads.push_back(PlacePad(Mil(1000 + 200 * (i % 4)), Mil(1000 + 200 * (i / 4)), nullptr,
+                              Below(3) ? int{MultiLayer} : int{TopLayer}));
+    nets[0] = PlaceNet("A", {pads.begin(), pads.begin() + 10});
+    nets[1] = PlaceNet("B", {pads.begin() + 10, pads.end()});
+  }
+  int Below(int limit) { return int(random() % unsigned(limit)); }
+
+  void Change() {
+    std::vector<Track*> tracks;
+    ForEachTrack([&](Track* track) { tracks.push_back(track); });
+    Track* const track = tracks.empty() ? nullptr : tracks[Below(int(tracks.size()))];
+    Pad* const pad = pads[Below(16)];
+    switch (Below(track ? 8 : 5)) {
+      case 0: {
+        const int code = pad->PlaneConnection ? 0 : 1;
+        RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
+        return SetPadPlaneConnection(pad, code);
+      }
+      case 1: {
+        Via* const via = PlaceVia(Mil(950 + Below(700)), Mil(950 + Below(700)));
+        SetNet(via, Below(3) ? pad->Net : nullptr);
+        return RecordCreated(RecordKind::Via, via);
+      }
+      case 5:
+      case 6: RemoveTrack(track); return RecordDeleted(RecordKind::Track, track);
+      case 7: {
+        Placement before = CopyPlacement(RecordKind::Track, track);
+        RemoveTrack(track);
+        track->X1 += Mil(100 * Below(3) - 100);
+        track->Y2 += Mil(100 * Below(3) - 100);
+        AddTrack(track);
+        return RecordPlacement(RecordKind::Track, track, std::move(before));
+      }
+      default: {
+        const int step = Below(2) ? 1 : 4, from = Below(16 - step);
+        return FollowCopper::Lay(Below(5) ? pads[from]->Net : nullptr, pads[from], pads[from + step]);
+      }
+    }
+  }
+};
+
+// What a step needs to look at gives the same as a look at everything, on open boards and on poured ones.
 TEST_F(FollowCopper, NothingIsLeftForALookAtTheWholeNet) {
-  for (unsigned seed = 0; seed < 12 && !HasFailure(); ++seed) {
-    TestBoard board;
-    std::mt19937 random(seed);
-    const auto below = [&](std::size_t limit) { return random() % limit; };
-    std::vector<Pad*> pads;
-    for (int i = 0; i < 16; ++i) pads.push_back(PlacePad(Mil(1000 + 200 * (i % 4)), Mil(1000 + 200 * (i / 4))));
-    Net* const nets[] = {PlaceNet("A", {pads.begin(), pads.begin() + 10}),
-                         PlaceNet("B", {pads.begin() + 10, pads.end()})};
+  for (unsigned seed = 0; seed < 15 && !HasFailure(); ++seed) {
+    const TestBoard board;
+    CopperAtRandom copper(seed);
+    if (seed % 5 == 0) PourLines(copper.nets[0]);
     FollowAllCopper();
     for (int step = 0; step < 40 && !HasFailure(); ++step) {
-      std::vector<Track*> tracks;
-      ForEachTrack([&](Track* track) { tracks.push_back(track); });
       Step([&] {
-        Track* const track = tracks.empty() ? nullptr : tracks[below(tracks.size())];
-        Pad* const pad = pads[below(pads.size())];
-        switch (below(7)) {
-          case 0:
-            if (!track) return;
-            RemoveTrack(track);
-            return RecordDeleted(RecordKind::Track, track);
-          case 1: {
-            if (!track) return;
-            Placement before = CopyPlacement(RecordKind::Track, track);
-            RemoveTrack(track);
-            track->X1 += Mil(100 * int(below(3)) - 100);
-            track->Y2 += Mil(100 * int(below(3)) - 100);
-            AddTrack(track);
-            return RecordPlacement(RecordKind::Track, track, std::move(before));
-          }
-          case 2: {
-            const int code = pad->PlaneConnection ? 0 : 1;
-            RecordPlaneConnectionChange(RecordKind::Pad, pad, code, pad->PlaneConnection);
-            return SetPadPlaneConnection(pad, code);
-          }
-          default: {
-            const int other = int(below(2)) ? 1 : 4;
-            const std::size_t i = below(pads.size() - std::size_t(other));
-            return Lay(below(5) ? pads[i]->Net : nullptr, pads[i], pads[i + std::size_t(other)]);
-          }
-        }
+        for (int changes = 1 + copper.Below(2) * copper.Below(12); changes > 0; --changes) copper.Change();
       });
       const BoardImage followed = TakeBoardImage();
-      for (Net* net : nets) EXPECT_TRUE(net->RoutesKnown);
+      for (Net* net : copper.nets) EXPECT_TRUE(net->RoutesKnown);
       FollowAllCopper();
       ASSERT_EQ(CompareBoards(followed, TakeBoardImage()), "") << "seed " << seed << ", step " << step;
     }

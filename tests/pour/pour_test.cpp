@@ -144,6 +144,45 @@ TEST_F(ChangingPolygons, RepouringIsOneStepAndCancelLeavesAllAsItWas) {
   EXPECT_EQ(CountErrors(), 0);
 }
 
+TEST_F(ChangingPolygons, EachValueOfTheDialogHoldsForThePolygon) {
+  std::vector<int> fields;
+  const auto change = [&](int field) {
+    std::string chosen, found;
+    const auto show = [=](const Dialog& dialog) {
+      return dialog.GetText(field) + (dialog.IsChecked(field) ? " checked" : "");
+    };
+    Pick();
+    ScriptDialog("SETUP_BACKPLANE", [&](Dialog& dialog) {
+      if (const int entries = int(dialog.GetEntries(field).size()); entries > 0)
+        dialog.Choose(field, dialog.GetChoice(field) == 0 ? 15 % entries : 0);  // top and bottom, or two nets
+      else if (dialog.GetText(field).ends_with("mil"))
+        dialog.Type(field, "17");
+      else
+        dialog.Click(field);
+      chosen = show(dialog);
+      dialog.Click(ButtonOk);
+    });
+    RunCommand(269);
+    SetCurrentLayer(FirstLayerPolygon(TopLayer) ? TopLayer : BottomLayer);
+    Pick();
+    ScriptDialog("SETUP_BACKPLANE", [&](Dialog& dialog) {
+      found = show(dialog);
+      dialog.End(ButtonCancel);
+    });
+    RunCommand(269);
+    EXPECT_TRUE(found.starts_with(chosen)) << "control " << field << " says " << chosen << ", then " << found;
+  };
+  Pick();
+  ScriptDialog("SETUP_BACKPLANE", [&](Dialog& dialog) {
+    for (const char* kind : {"length", "combo", "check", "radio"})
+      for (const int field : dialog.FieldsOf(kind)) fields.push_back(field);
+    dialog.End(ButtonCancel);
+  });
+  RunCommand(269);
+  EXPECT_GT(fields.size(), 10u);
+  std::ranges::for_each(fields, change);
+}
+
 TEST_F(ChangingPolygons, EscapeInTheMiddleLeavesAllAsItWas) {
   // So large that pouring it anew with fine lines takes seconds, also without the sanitizers.
   for (int corner : {1, 2}) polygon->Vertices[corner].X = Mil(30000);

@@ -22,6 +22,7 @@
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/units.h"
+#include "edit/changed_objects.h"
 #include "geometry/angles.h"
 #include "placer/commands/moved_components.h"
 #include "placer/commands/placement_tools.h"
@@ -208,6 +209,7 @@ void PlaceComponentsFromFile() {
       if (!isThere()) leftOut.Add("Places beyond the edge of the drawing area, kept within it", place->Designator);
     }
   }
+  if (TakeBackStoppedWork()) return;
   if (places == 0) return ShowStopMessage("No Places Found In " + name);
   if (!leftOut.IsEmpty()) ShowInfoMessage(leftOut.Text());
 }

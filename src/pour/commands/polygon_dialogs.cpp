@@ -35,6 +35,7 @@ class TPolygonSettingsDialog : public TProgramDialog {
     BindRadio({108, 107}, settings.HatchAsFills);
     BindCheck(109, settings.PourOverSameNet);
     SetVisible(ConnectToNetBox, false);
+    SetEnabled(SplitPlane, false);  // the layer says it
 
     std::vector<std::pair<std::string, int>> nets;  // with their numbers
     ForEachNet([&](Net* net) { nets.emplace_back(net->Name, net->Number); });
