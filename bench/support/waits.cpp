@@ -13,11 +13,18 @@ namespace {
 
 double ProcessorTime() { return double(std::clock()) / CLOCKS_PER_SEC; }
 
+// What other threads do meanwhile keeps nobody waiting.
+double OwnTime() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+}
+
 // Lets the program hear the clock in place of a person, and notes how long it did not.
 double LongestSilence(FunctionRef<void()> work) {
-  double longest = 0, last = ProcessorTime();
+  double longest = 0, last = OwnTime();
   const auto note = [&] {
-    const double now = ProcessorTime();
+    const double now = OwnTime();
     longest = std::max(longest, now - last);
     last = now;
   };

@@ -182,13 +182,17 @@ void MeasureOnceCommand() {
 
 void SelectedLengthCommand() {
   double total = 0;
+  bool isAny = false;
   const auto measure = [&](const PrimitiveHeader* copper) {
-    if (IsPrimitiveSelected(copper)) total += GetCopperLength(copper);
+    if (!IsPrimitiveSelected(copper)) return;
+    isAny = true;
+    total += GetCopperLength(copper);
   };
   ForEachTrack(measure);
   ForEachOwnedTrack(measure);
   ForEachArc(measure);
   ForEachOwnedArc(measure);
+  if (!isAny) return ShowNoneSelectedMessage("Tracks Or Arcs");
   const double inches = RealUnitsToMils(total / 1000);
   ShowInfoMessage("Distance Measured = " +
                   (IsDisplayImperial() ? RealToStr(inches) + " Inch" : RealToStr(inches * 25.4) + " mm"));

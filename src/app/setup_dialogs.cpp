@@ -241,13 +241,13 @@ void RunInfoBoardDialog() {
   TProgramDialog dialog("INFO_BOARD");
   {
     const BusyCursor busy;
-    ComputeBoardExtents();
+    const WorldBox board = MeasureBoard();
     CountBoardStatistics();
     const auto length = [&](int id, double value) { dialog.SetText(id, FormatViewRealLength(value)); };
-    length(101, double(GetBoardMinX()) - GetOriginX());
-    length(102, double(GetBoardMinY()) - GetOriginY());
-    length(103, double(GetBoardMaxX()) - GetBoardMinX());
-    length(104, double(GetBoardMaxY()) - GetBoardMinY());
+    length(101, double(board.X1) - GetOriginX());
+    length(102, double(board.Y1) - GetOriginY());
+    length(103, double(board.X2) - board.X1);
+    length(104, double(board.Y2) - board.Y1);
     const BoardStatistics& s = boardStatistics;
     const int counts[] = {s.Arcs, s.Fills, s.Pads, s.Tracks, s.Components, s.Holes, s.Strings, s.Vias, s.Nets};
     for (int i = 0; i < int(std::size(counts)); ++i) dialog.SetText(105 + i, LongToStr(counts[i]));

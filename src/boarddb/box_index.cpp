@@ -120,9 +120,19 @@ void BoxIndex::Clear() {
   squares_.clear();
 }
 
-BoxSquare& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox& box) {
-  BoxSquare* square = &trees_[static_cast<std::size_t>(kind)][layer];
-  square->Reach = UnionBox(square->Reach, box);
+namespace {
+
+void Admit(BoxSquare& square, const PrimitiveHeader* primitive, const WorldBox& box) {
+  const bool isFirst = square.Reach == nowhere;
+  square.OnlyNet = isFirst || square.OnlyNet == primitive->Net ? primitive->Net : nullptr;
+  square.Reach = UnionBox(square.Reach, box);
+}
+
+}  // namespace
+
+BoxSquare& BoxIndex::SquareFor(const PrimitiveHeader* primitive, const WorldBox& box) {
+  BoxSquare* square = &trees_[static_cast<std::size_t>(primitive->Kind)][TreeLayer(primitive)];
+  Admit(*square, primitive, box);
   if (box.X1 < 0 || box.Y1 < 0 || box.X1 >= wholeSize || box.Y1 >= wholeSize) return *square;
   for (Side x, y;;) {
     const bool fitsX = x.HalfHolds(box.X1, box.X2), fitsY = y.HalfHolds(box.Y1, box.Y2);
@@ -136,14 +146,14 @@ BoxSquare& BoxIndex::SquareFor(RecordKind kind, int layer, const WorldBox& box) 
       }
     }
     square = square->Parts[part];
-    square->Reach = UnionBox(square->Reach, box);
+    Admit(*square, primitive, box);
   }
 }
 
 void BoxIndex::PlaceWaiting() {
   while (PrimitiveHeader* const primitive = waiting_) {
     const WorldBox box = GetPlaceBox(primitive);
-    BoxSquare& square = SquareFor(primitive->Kind, TreeLayer(primitive), box);
+    BoxSquare& square = SquareFor(primitive, box);
     if (2 * square.Gone > square.Entries.size()) CloseGaps(square);
     square.Entries.push_back({box, primitive});
     StopWaiting(primitive);
@@ -152,14 +162,15 @@ void BoxIndex::PlaceWaiting() {
   }
 }
 
-void BoxIndex::SearchSquare(const BoxSquare& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
+void BoxIndex::SearchSquare(const BoxSquare& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found,
+                            const Net* unwanted) {
   for (const BoxSquare* here = &square; here;) {
     for (const BoxSquare::Entry& entry : here->Entries)
       if (BoxesOverlap(entry.Box, box) && entry.Primitive) found(entry.Primitive);
     const BoxSquare* next = nullptr;
     for (const BoxSquare* part : here->Parts) {
-      if (!part || !BoxesOverlap(part->Reach, box)) continue;
-      if (next) SearchSquare(*next, box, found);
+      if (!part || !IsSearched(*part, box, unwanted)) continue;
+      if (next) SearchSquare(*next, box, found, unwanted);
       next = part;
     }
     here = next;

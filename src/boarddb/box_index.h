@@ -24,6 +24,7 @@ struct BoxSquare {
   std::uint32_t Gone = 0;  // of these entries
   // Of all boxes that were ever in it or its parts.
   WorldBox Reach{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+  const Net* OnlyNet = nullptr;  // of all that was ever there; null when they have none in common
   std::array<BoxSquare*, 4> Parts{};
 };
 
@@ -36,11 +37,12 @@ class BoxIndex {
   void Clear();
 
   // All primitives of a kind whose boxes meet `box`, in no order. Vias and components have no layers here. `found`
-  // changes nothing on the board.
-  void Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found) {
+  // changes nothing on the board. What is on the net `unwanted` may be left out: amid a pour that is nearly everything.
+  void Search(RecordKind kind, int layer, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found,
+              const Net* unwanted = nullptr) {
     if (waiting_) PlaceWaiting();
     const BoxSquare& all = trees_[static_cast<std::size_t>(kind)][layer];
-    if (BoxesOverlap(all.Reach, box)) SearchSquare(all, box, found);
+    if (IsSearched(all, box, unwanted)) SearchSquare(all, box, found, unwanted);
   }
 
   // Whether `box` holds all of them.
@@ -52,8 +54,12 @@ class BoxIndex {
 
  private:
   void PlaceWaiting();
-  BoxSquare& SquareFor(RecordKind kind, int layer, const WorldBox& box);
-  static void SearchSquare(const BoxSquare& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found);
+  BoxSquare& SquareFor(const PrimitiveHeader* primitive, const WorldBox& box);
+  static bool IsSearched(const BoxSquare& square, const WorldBox& box, const Net* unwanted) {
+    return BoxesOverlap(square.Reach, box) && !(unwanted && square.OnlyNet == unwanted);
+  }
+  static void SearchSquare(const BoxSquare& square, const WorldBox& box, FunctionRef<void(PrimitiveHeader*)> found,
+                           const Net* unwanted);
 
   PrimitiveHeader* waiting_ = nullptr;
   std::array<std::array<BoxSquare, layerCount + 1>, 7> trees_;  // by kind, Pad to Component

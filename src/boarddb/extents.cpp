@@ -5,6 +5,7 @@
 #include <array>
 #include <new>
 
+#include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/connection.h"
 #include "boarddb/flags.h"
@@ -177,6 +178,10 @@ void AddComponentToExtents(const Component* component) {
 }
 
 bool ComputeBoardExtents() { return StoreBoardArea(AddComponentToExtents); }
+WorldBox MeasureBoard() {
+  const Length x = GetOriginX(), y = GetOriginY();
+  return ComputeBoardExtents() ? CurrentBoard->BoardArea : WorldBox{x, y, x, y};
+}
 bool ComputeBoardExtentsByMembers() { return StoreBoardArea(AddMembersToExtents); }
 
 std::optional<WorldBox> ComputeSelectionExtents() {

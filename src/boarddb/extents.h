@@ -26,6 +26,7 @@ void AddStringToExtents(const TextString* string);
 void AddComponentToExtents(const Component* component);  // its box and the texts that it shows
 
 bool ComputeBoardExtents();           // into the board's area; false when the board is empty
+WorldBox MeasureBoard();              // the same; an empty board has no size, at its origin
 bool ComputeBoardExtentsByMembers();  // from the primitives of components in place of their boxes
 std::optional<WorldBox> ComputeSelectionExtents();
 std::optional<WorldBox> ComputeKeepOutExtents();

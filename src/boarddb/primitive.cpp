@@ -11,6 +11,7 @@ void SetNet(PrimitiveHeader* p, Net* net) {
   LeaveChain(p, &PrimitiveHeader::OfNet);
   p->Net = net;
   if (IsOnList(p)) JoinChain(ChainOfNet(p), p, &PrimitiveHeader::OfNet);
+  if (p->OfBoxes.Square) ForgetBox(p);  // its square may be that of one net
 }
 
 void ErrorMarkChanged(PrimitiveHeader* p) {

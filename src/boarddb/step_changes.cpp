@@ -9,6 +9,7 @@
 #include "boarddb/undo_changes.h"
 #include "boarddb/undo_fields.h"
 #include "boarddb/walks.h"
+#include "common/progress.h"
 
 namespace kdx {
 
@@ -56,7 +57,10 @@ std::shared_ptr<PrimitiveHeader> MakeCopy(const PrimitiveHeader* primitive, std:
 }  // namespace
 
 StepChanges::StepChanges(const UndoChanges& changes, std::size_t from) {
-  for (std::size_t i = changes.Records.size(); i > from; --i) TakeBack(changes.Records[i - 1]);
+  for (std::size_t i = changes.Records.size(); i > from; --i) {
+    PumpFollowUp();
+    TakeBack(changes.Records[i - 1]);
+  }
   for (const ChangedCopper& copper : Copper)
     if (const PrimitiveHeader* const before = copper.Before(); before && newNets_.contains(before->Net))
       CopyOf(copper.Primitive)->Net = nullptr;

@@ -15,6 +15,11 @@ bool IsExempt(const PrimitiveHeader& primitive, const ClearanceShape& shape, con
   return GetNetOnBoard(&primitive) == modes.Net;
 }
 
+// The net of which no track, arc or fill on copper can collide; null when there is none.
+const Net* ExemptNet(const ClearanceShape& shape, const ClearanceModes& modes) {
+  return IsLinked(modes.Net) && !modes.Tag && shape.Layer != KeepOutLayer ? modes.Net : nullptr;
+}
+
 // By what the primitive is, wherever it lies. Texts belong to no net and are never exempt.
 bool CanCollide(const PrimitiveHeader& primitive, const ClearanceShape& shape, const ClearanceModes& modes) {
   if (!LiesOnCopper(&primitive)) return false;
@@ -31,7 +36,7 @@ bool CanCollide(const PrimitiveHeader& primitive, const ClearanceShape& shape, c
 void VisitObstacles(const ClearanceShape& shape, const ClearanceModes& modes, const PrimitiveHeader* except,
                     FunctionRef<bool(PrimitiveHeader*)> visit) {
   const RuleClearances clearances = LoadRuleClearances();
-  const HitList candidates = QueryIndexWithShape(shape, true, clearances.Largest());
+  const HitList candidates = QueryIndexWithShape(shape, true, clearances.Largest(), nullptr, ExemptNet(shape, modes));
   for (const bool pads : {true, false})
     for (PrimitiveHeader* primitive : candidates) {
       if ((primitive->Kind == RecordKind::Pad) != pads || primitive == except || !CanCollide(*primitive, shape, modes))

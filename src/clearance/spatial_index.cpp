@@ -9,6 +9,7 @@
 #include "boarddb/extents.h"
 #include "boarddb/found_records.h"
 #include "clearance/record_shapes.h"
+#include "common/progress.h"
 
 namespace kdx {
 
@@ -22,6 +23,7 @@ SpatialIndex::SpatialIndex(std::span<PrimitiveHeader* const> pieces, int layer) 
 WorldBox SpatialIndex::Arrange(std::size_t part, std::span<Piece> pieces, int side) {
   if (part >= boxes_.size()) boxes_.resize(2 * part);
   if (pieces.size() == 1) return boxes_[part] = pieces[0].Box;
+  if (pieces.size() > 10'000) PumpMessages();
   static constexpr Length WorldBox::*sides[] = {&WorldBox::X1, &WorldBox::Y1, &WorldBox::X2, &WorldBox::Y2};
   const std::size_t middle = pieces.size() / 2;
   std::ranges::nth_element(pieces, pieces.begin() + middle, {},
@@ -42,7 +44,7 @@ void SpatialIndex::QueryPart(std::size_t part, std::span<const Piece> pieces, co
 
 namespace {
 
-HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut) {
+HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut, const Net* unwanted) {
   HitList hits;
   if (!CurrentBoard) return hits;
   BoxIndex& boxes = CurrentBoard->Pools.Boxes;
@@ -55,9 +57,10 @@ HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut) {
   };
   for (const RecordKind kind :
        {RecordKind::Pad, RecordKind::Track, RecordKind::Arc, RecordKind::Fill, RecordKind::String}) {
-    for (int layer = layers.First; layer <= layers.Last; ++layer) boxes.Search(kind, layer, box, add);
+    const Net* const passed = kind == RecordKind::Pad || kind == RecordKind::String ? nullptr : unwanted;
+    for (int layer = layers.First; layer <= layers.Last; ++layer) boxes.Search(kind, layer, box, add, passed);
     if (withKeepOut) boxes.Search(kind, KeepOutLayer, box, add);
-    boxes.Search(kind, MultiLayer, box, add);
+    boxes.Search(kind, MultiLayer, box, add, passed);
   }
   for (int layer = 1; layer <= layerCount; ++layer)
     if (!isWanted(layer))
@@ -75,7 +78,8 @@ HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut) {
 
 }  // namespace
 
-HitList QueryIndexWithShape(const ClearanceShape& shape, bool withKeepOut, Length margin, const SpatialIndex* among) {
+HitList QueryIndexWithShape(const ClearanceShape& shape, bool withKeepOut, Length margin, const SpatialIndex* among,
+                            const Net* unwanted) {
   const bool everywhere = shape.Layer == KeepOutLayer || shape.Layer == MultiLayer;
   if (!everywhere && !IsSignalLayer(shape.Layer)) return {};
   const WorldBox box = GrowBox({ToLength(std::floor(shape.BoxX1)), ToLength(std::floor(shape.BoxY1)),
@@ -83,7 +87,7 @@ HitList QueryIndexWithShape(const ClearanceShape& shape, bool withKeepOut, Lengt
                                margin);
   if (!among) {
     const LayerSpan layers = everywhere ? LayerSpan{TopLayer, BottomLayer} : LayerSpan{shape.Layer, shape.Layer};
-    return SearchBoard(box, layers, everywhere || withKeepOut);
+    return SearchBoard(box, layers, everywhere || withKeepOut, unwanted);
   }
   HitList hits;
   among->Query(box, hits);

@@ -37,8 +37,9 @@ class SpatialIndex {
 };
 
 // Those near a shape that may touch it: a shape on a signal layer also meets layer 34 and, if wanted, the keep-out
-// layer; one on 28 or 34 meets all. `margin` widens the shape's box. `among`: these pieces in place of the board's.
+// layer; one on 28 or 34 meets all. `margin` widens the shape's box. `among`: these pieces in place of the board's. Of
+// the net `unwanted` tracks, arcs and fills may be left out.
 HitList QueryIndexWithShape(const ClearanceShape& shape, bool withKeepOut, Length margin = 0,
-                            const SpatialIndex* among = nullptr);
+                            const SpatialIndex* among = nullptr, const Net* unwanted = nullptr);
 
 }  // namespace kdx

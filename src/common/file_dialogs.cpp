@@ -177,9 +177,9 @@ std::string Caption(int promptId, std::string_view label, const std::string& ext
 }
 
 // Whether the file is new or may go. No value: ask for another name.
-std::optional<bool> MayOverwrite(const std::string& name) {
+std::optional<bool> MayOverwrite(const std::string& name, const std::string& changedFile) {
   if (!FileExists(name)) return true;
-  const int answer = AskOverwriteFile(name);
+  const int answer = IsSameFile(name, changedFile) ? AskOverwriteChangedFile(name) : AskOverwriteFile(name);
   if (answer == ButtonNo) return std::nullopt;
   return answer == ButtonYes;
 }
@@ -238,7 +238,7 @@ std::string NameToSave(const std::string& offered, const std::string& chosen, co
 // Offers `path` until a name is accepted, which may be that of a file to overwrite.
 template <class Prepare>
 bool AskSaveName(std::string& name, std::string path, const std::string& extension, std::string_view resource,
-                 std::string_view prompt, Prepare prepare) {
+                 std::string_view prompt, const std::string& changedFile, Prepare prepare) {
   for (;;) {
     const std::string offered = AbsolutePath(path);
     TFileDialog dialog(resource, path, prompt);
@@ -246,7 +246,7 @@ bool AskSaveName(std::string& name, std::string path, const std::string& extensi
     prepare(dialog);
     if (!Run(dialog, path)) return false;
     path = NameToSave(offered, path, extension);
-    if (const std::optional<bool> answer = MayOverwrite(path)) {
+    if (const std::optional<bool> answer = MayOverwrite(path, changedFile)) {
       if (*answer) name = path;
       return *answer;
     }
@@ -255,15 +255,15 @@ bool AskSaveName(std::string& name, std::string path, const std::string& extensi
 
 }  // namespace
 
-bool AskSaveFileName(std::string& name, const std::string& extension, int promptId) {
+bool AskSaveFileName(std::string& name, const std::string& extension, int promptId, const std::string& changedFile) {
   std::string path = name.empty() ? StartDirectory(extension) : name;
   if (!extension.empty() && !ExtractFileName(path).empty()) path = NameToSave(path, path, extension);
-  return AskSaveName(name, path, extension, "GET_SAVE_AS_FILENAME", Caption(promptId, "", extension),
+  return AskSaveName(name, path, extension, "GET_SAVE_AS_FILENAME", Caption(promptId, "", extension), changedFile,
                      [](TFileDialog&) {});
 }
 
-bool AskSavePcbFileName(std::string& name, SaveType& type) {
-  return AskSaveName(name, name.empty() ? StartDirectory("PCB") : name, "PCB", "SAVE_PCB_FILE_AS", "",
+bool AskSavePcbFileName(std::string& name, SaveType& type, const std::string& changedFile) {
+  return AskSaveName(name, name.empty() ? StartDirectory("PCB") : name, "PCB", "SAVE_PCB_FILE_AS", "", changedFile,
                      [&](TFileDialog& dialog) {
                        dialog.BindRadio({111, 112, 113, 114}, type);
                      });

@@ -15,12 +15,14 @@ bool ExecFileOpenDialog(std::string& name, std::string_view prompt);
 // Asks until the file is there. Without a prompt the label, else the kind of file is the caption.
 bool AskExistingFileName(std::string_view label, std::string& name, const std::string& extension, int promptId);
 bool AskProgramToRun(std::string& name);  // the dialog lists what this user may run
-// Asks until the file is new or may be overwritten. The name gets `extension`.
-bool AskSaveFileName(std::string& name, const std::string& extension, int promptId);
+// Asks until the file is new or may be overwritten. The name gets `extension`. `changedFile` is one that somebody else
+// has written since it was read: the question says so.
+bool AskSaveFileName(std::string& name, const std::string& extension, int promptId,
+                     const std::string& changedFile = "");
 
 enum SaveType { SaveBinary, SaveText, SaveQuillbay, SaveOldText };
 // `type` is the one that is offered first.
-bool AskSavePcbFileName(std::string& name, SaveType& type);
+bool AskSavePcbFileName(std::string& name, SaveType& type, const std::string& changedFile);
 
 std::string FromHome(const std::string& path);  // with the user's home in place of a "~" at its start
 
@@ -43,7 +45,9 @@ inline bool AskLibraryFileToOpen(std::string& name) { return AskExistingFileName
 inline bool AskBetaSoftFileName(std::string& name) { return AskSaveFileName(name, "inp", 0); }
 inline bool AskHyperLynxFileName(std::string& name) { return AskSaveFileName(name, "hyp", 0); }
 inline bool AskDesignFileName(std::string& name) { return AskSaveFileName(name, "dsn", 0); }
-inline bool AskPadTypeFileToSave(std::string& name) { return AskSaveFileName(name, "PAD", 359); }
+inline bool AskPadTypeFileToSave(std::string& name, const std::string& changedFile) {
+  return AskSaveFileName(name, "PAD", 359, changedFile);
+}
 inline bool AskApertureFileToSave(std::string& name) { return AskSaveFileName(name, "APT", 346); }
 inline bool AskDrillFileName(std::string& name) { return AskSaveFileName(name, "DRL", 235); }
 inline bool AskDumpFileName(std::string& name) { return AskSaveFileName(name, "DMP", 352); }

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "common/lengths.h"
+#include "common/progress.h"
 #include "common/strings.h"
 #include "platform/input.h"
 
@@ -56,6 +57,14 @@ std::string FaultOf(std::optional<double> typed, double least, double most, Writ
 }
 
 }  // namespace
+
+void TProgramDialog::OnClick(int id, Handler handler) {
+  if (id == ButtonCancel) return Dialog::OnClick(id, std::move(handler));
+  Dialog::OnClick(id, [handler = std::move(handler)] {
+    const AbortAside aside;
+    handler();
+  });
+}
 
 void TProgramDialog::Bind(std::function<void()> show, std::function<void()> store) {
   bindings_.push_back({std::move(show), std::move(store)});

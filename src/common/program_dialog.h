@@ -20,6 +20,9 @@ class TProgramDialog : public Dialog {
  public:
   explicit TProgramDialog(std::string_view resourceName) : Dialog(resourceName) {}
 
+  // An error ends what the button does, not the dialog: the abort flag is put aside for it. Cancel may set it.
+  void OnClick(int id, Handler handler);
+
   // What a number means says its range: whoever binds one names it.
   void BindLength(int id, Length& value, bool inMil, Length least, Length most);
   void BindReal(int id, double& value, double least, double most);

@@ -37,6 +37,7 @@ std::vector<Progress> outer;  // phases that the present one stands in
 constexpr int pumpInterval = 40, firstMoment = 80;  // milliseconds
 std::int64_t nextPump = 0;
 FollowUpWork* followUp = nullptr;
+StopAtEnd* stopAtEnd = nullptr;
 
 bool memoryRanOut = false;
 
@@ -111,6 +112,8 @@ void StepProgress() {
   RepaintStatusBar();
 }
 
+StopAtEnd::StopAtEnd() : present_(stopAtEnd, this) {}
+
 FollowUpWork::FollowUpWork(bool mayBeStopped)
     : MayBeStopped(mayBeStopped), work_(Options->WorkInProgress, true), present_(followUp, this) {
   nextPump = SteadyMilliseconds() + firstMoment;
@@ -124,15 +127,16 @@ void PumpMessages() {
   PollInput();
   if (followUp && !std::exchange(followUp->HasHeard, true)) followUp->InputBefore = WaitingInput().size();
   if (followUp) before = std::max(before, followUp->InputBefore);
-  if (!followUp || followUp->MayBeStopped) {
+  bool& isStopped = stopAtEnd ? stopAtEnd->IsStopped : OperationAborted;
+  if (!isStopped && (!followUp || followUp->MayBeStopped)) {
     const bool escape = TakeEscape(before), close = TakeWishToClose();
-    if (escape || close) ConfirmAbort() ? void(OperationAborted = true) : ForgetWishToClose();
+    if (escape || close) ConfirmAbort() ? void(isStopped = true) : ForgetWishToClose();
   }
   nextPump = SteadyMilliseconds() + pumpInterval;
 }
 
 void PumpFollowUp() {
-  if (followUp) PumpMessages();
+  if (followUp || stopAtEnd) PumpMessages();
 }
 
 bool HasRunOutOfMemory() { return memoryRanOut; }

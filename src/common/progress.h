@@ -25,6 +25,20 @@ struct AbortAside : ValueScope<bool> {
   AbortAside() : ValueScope(OperationAborted, false) {}
 };
 
+// Puts a stop off to its end: for what takes long and must run to its end, too. Whoever stops it is asked at once.
+class StopAtEnd {
+ public:
+  StopAtEnd();
+  ~StopAtEnd() { OperationAborted |= IsStopped; }
+  StopAtEnd(const StopAtEnd&) = delete;
+  StopAtEnd& operator=(const StopAtEnd&) = delete;
+
+  bool IsStopped = false;
+
+ private:
+  const ValueScope<StopAtEnd*> present_;
+};
+
 // A phase that ends on every way out. Inside another one it counts for itself; afterwards the outer one goes on.
 class ProgressPhase {
  public:

@@ -63,13 +63,14 @@ void ForEachWithMembers(PrimitiveHeader* primitive, Procedure<PrimitiveHeader> p
 }
 
 // Copies in the current pools, in the same order. Copper that was poured for one of the polygons belongs to its copy.
-// Without memory there are none.
+// There are none without memory, or when it was stopped.
 Primitives Duplicate(const Primitives& sources) {
   Primitives copies;
   copies.reserve(sources.size());
   std::unordered_map<const Polygon*, Polygon*> polygons;
   for (const PrimitiveHeader* source : sources) {
-    PrimitiveHeader* const copy = DuplicatePrimitive(source);
+    PumpMessages();
+    PrimitiveHeader* const copy = OperationAborted ? nullptr : DuplicatePrimitive(source);
     if (!copy) {
       for (PrimitiveHeader* made : copies) FreeRecord(made);
       return {};
@@ -329,13 +330,12 @@ void PasteRun::PasteObjects(const PastePlace& place, int arrayIndex) {
   const Primitives pasted = Duplicate(clipboard->Copies);
   if (layer_ > 0) MoveAllToLayer(pasted, layer_);
   ChangedArea changed;
-  // An array is stopped between two items.
-  const ProgressPhase phase("Paste", static_cast<int>(pasted.size()), arrayIndex > 0);
+  const ProgressPhase phase("Paste", static_cast<int>(pasted.size()));
   // Each goes to the head of its list: from the last on, they keep their order.
   for (auto next = pasted.rbegin(); next != pasted.rend(); ++next) {
     PrimitiveHeader* const copy = *next;
     StepProgress();
-    if (OperationAborted && arrayIndex == 0 && copy->Kind != RecordKind::Polygon) {  // copper may name that
+    if (OperationAborted && copy->Kind != RecordKind::Polygon) {  // copper may name that
       FreeRecord(copy);
       continue;
     }

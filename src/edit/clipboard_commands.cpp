@@ -50,6 +50,8 @@ void ClearSelection() {
     RemoveRecorded(polygon);
   });
   if (any) MarkBoardModified();
+  PumpMessages();
+  TakeBackStoppedWork();
 }
 
 bool CopyWhatIsSelected() {

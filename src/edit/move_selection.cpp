@@ -9,7 +9,9 @@
 #include "common/cursor.h"
 #include "common/file_dialogs.h"
 #include "common/messages.h"
+#include "common/progress.h"
 #include "common/value_prompts.h"
+#include "edit/changed_objects.h"
 #include "edit/clipboard_commands.h"
 #include "edit/paste_outline.h"
 #include "edit/prompts.h"
@@ -69,6 +71,8 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
     RotateSelection();
   }
   cover();
+  PumpMessages();
+  if (TakeBackStoppedWork()) return;
   PourTurnedPolygons(place.Angle);
 }
 

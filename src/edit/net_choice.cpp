@@ -16,6 +16,7 @@
 #include "edit/prompts.h"
 #include "geometry/distances.h"
 #include "netlist/net_editing.h"
+#include "netlist/net_utilities.h"
 #include "platform/input.h"
 #include "view/point_input.h"
 #include "view/view_transform.h"
@@ -103,6 +104,7 @@ std::string GetNetNameAtCursor() {
 }
 
 bool ChooseNetFromList(std::string& name) {
+  if (!RequireNetsLoaded()) return false;
   {
     const BusyCursor busy;
     ClearInfoLists();

@@ -101,6 +101,7 @@ bool WriteChangeFile(const std::string& fileName, const std::vector<Renaming>& r
 }  // namespace
 
 void ReannotateCommand() {
+  if (!FirstComponent()) return ShowNoComponentsPlacedMessage();
   std::string fileName = ChangeFileExtension(GetBoardFileName(), "WAS");
   if (!AskBackAnnotationFileName(fileName) || !AskAnnotateMode()) return UpdateStatusLine();
   {

@@ -97,11 +97,14 @@ class BinaryBoardWriter {
   void WriteTracks(const char* const (&labels)[5], Walk walk);
   void WriteBoardRecord();
 
-  // Every record costs a step of progress; nothing more is written after a stop.
+  // Nothing more is written after a stop, nor when the file can't hold the board.
+  bool IsOver() const { return OperationAborted || !Words.IsReadable(); }
+
+  // Every record costs a step of progress.
   template <typename T>
   auto Each() {
     return [this](T* record) {
-      if (OperationAborted) return;
+      if (IsOver()) return;
       StepProgress();
       Write(*record);
     };
@@ -233,7 +236,7 @@ void BinaryBoardWriter::WriteTracks(const char* const (&labels)[5], Walk walk) {
     Words.Text(labels[i]);
     for (const Track* track : tracks[i]) {
       StepProgress();
-      if (OperationAborted) return;
+      if (IsOver()) return;
       Write(*track, static_cast<Direction>(i));
     }
   }

@@ -54,7 +54,10 @@ LoadResult Load(const std::string& fileName, bool& hasBoardRecord) {
   CheckBoardSettings();
   int net = 0;
   ForEachNet([&](Net* each) { each->Number = ++net; });  // as the pour settings name them
-  return reader.BringsIntoRange ? Loaded : static_cast<LoadResult>(CheckAndRepairBoard());
+  PumpMessages();                                        // the last of it takes as long as much of the reading
+  const LoadResult result = reader.BringsIntoRange ? Loaded : static_cast<LoadResult>(CheckAndRepairBoard());
+  PumpMessages();
+  return OperationAborted ? LoadFailed : result;
 }
 
 }  // namespace
@@ -63,6 +66,7 @@ LoadResult LoadBoardFile(const std::string& fileName, bool& hasBoardRecord) {
   hasBoardRecord = false;
   OperationAborted = false;
   const ValueScope named(fileAtFault, fileName);
+  const ProgressPhase phase("Loading " + fileName);
   LoadResult result = LoadFailed;
   try {
     result = Load(fileName, hasBoardRecord);

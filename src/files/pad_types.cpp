@@ -204,7 +204,10 @@ void LoadPadTypeFile(const std::string& fileName) {
 }
 
 bool ArePadTypesChanged() { return !PadTypeTable.empty() && PadTypeTable != typesInFile; }
-bool IsPadTypeFileReplaced() { return FileExists(PadTypeFile) && GetFileStamp(PadTypeFile) != stampOfFile; }
+
+std::string ReplacedPadTypeFile() {
+  return FileExists(PadTypeFile) && GetFileStamp(PadTypeFile) != stampOfFile ? PadTypeFile : "";
+}
 
 void MergePadType(const std::string& fileName, std::string_view name) {
   bool isFound = false, isRead = false;

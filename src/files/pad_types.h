@@ -43,8 +43,8 @@ bool CheckPadTypeSpace();    // no more will fit
 // Replaces the table; the first type read becomes current. Failures have been reported; what was read before stays.
 void LoadPadTypeFile(const std::string& fileName);
 bool SavePadTypeFile(const std::string& fileName);
-bool ArePadTypesChanged();     // since they were read or saved
-bool IsPadTypeFileReplaced();  // by another program since then
+bool ArePadTypesChanged();          // since they were read or saved
+std::string ReplacedPadTypeFile();  // their file when another program has written it since then, else empty
 // Adds the type of this name from a file.
 void MergePadType(const std::string& fileName, std::string_view name);
 

@@ -34,9 +34,9 @@ PartShelf::PartShelf() : next_{GetLocationX(), GetLocationY()}, bottom_(next_.Y)
 
 WorldPoint PartShelf::PlaceFor(const Component* part) {
   const WorldBox box = BoxWithTexts(part);
-  const Length width = box.X2 - box.X1, height = box.Y2 - box.Y1;
+  const double width = double(box.X2) - box.X1, height = double(box.Y2) - box.Y1;
   if (next_.Y < top_ && next_.Y - height < bottom_) {
-    next_ = {right_ + gap, top_};
+    next_ = {ToLength(std::int64_t{right_} + gap), top_};
     // Low columns of many parts would reach the edge of what a board can be.
     bottom_ = std::max(0, std::min(bottom_, top_ - (right_ - left_) / 2));
   }

@@ -286,11 +286,16 @@ void CheckClearance(PrimitiveHeader* primitive) {
   check.Run(false, false);
 }
 
-void CheckAllClearances(bool mayBeStopped) {
+void CheckAllClearances(std::string_view done) {
   if (!Options->LiveClearanceCheck) return NoteBoardChecked(false);
   const AbortAside whole;  // what came before it is done
-  TestWholeBoard(mayBeStopped);
-  if (OperationAborted) ShowStopMessage(checkStoppedText);
+  TestWholeBoard(!done.empty());
+  if (OperationAborted) LeaveUnchecked(done);
+}
+
+void LeaveUnchecked(std::string_view done) {
+  NoteBoardChecked(false);
+  ShowStopMessage(std::string(done) + (Options->LiveClearanceCheck ? ". " + std::string(checkStoppedText) : ""));
 }
 
 namespace {

@@ -19,8 +19,10 @@ struct UndoGroup;
 // At the end of each step of the history: afterwards the marks are those of the whole check. No command has to see to
 // it. `nets` are those whose connections the step may have changed.
 void CheckStep(const StepChanges& step, const std::set<Net*>& nets);
-void CheckReplayedStep(UndoGroup* replayed);         // by Undo or Redo, which know nothing of later marks
-void CheckAllClearances(bool mayBeStopped = false);  // after steps that are not recorded
+void CheckReplayedStep(UndoGroup* replayed);  // by Undo or Redo, which know nothing of later marks
+// After steps that are not recorded. With `done`, which says what stands all the same, it may be stopped.
+void CheckAllClearances(std::string_view done = {});
+void LeaveUnchecked(std::string_view done);       // when it was stopped already
 void CheckClearance(PrimitiveHeader* primitive);  // amid a step, of what has come or gone: for the user to see at once
 
 // After a change of rules or of many objects: asks, then runs the check of the whole board. What it marks belongs to

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "common/file_names.h"
+#include "common/messages.h"
 #include "common/progress.h"
 #include "common/strings.h"
 #include "common/texts.h"
@@ -21,7 +22,11 @@ void LoadCrossReference() {
   patterns.clear();
   std::string name = "KDX.XRF";
   TextFile file(TextEncoding::CodePageOrUtf8);
-  if (!LocateFile(name) || !file.OpenForReading(name)) return;
+  if (!LocateFile(name)) return;
+  if (!file.OpenForReading(name)) {
+    const AbortAside withoutIt;
+    return ReportUnreadableFile();
+  }
   const ProgressPhase phase(GetMessageText(201), 100);
   while (!file.AtEnd()) {
     const std::string line = file.ReadLine();

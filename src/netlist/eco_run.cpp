@@ -136,7 +136,8 @@ class EcoRun {
  public:
   explicit EcoRun(TextFile& file) : file_(file) {}
 
-  // The line in which the file breaks off; 0 when it is whole. Each record but remarks asks for something.
+  // The line in which the file breaks off; 0 when it is whole. Each record but remarks asks for something. A word that
+  // has both of its stars is whole.
   static int FindBreak(TextFile& file, const std::string& fileName) {
     int line = 0;
     bool waits = false;
@@ -148,13 +149,14 @@ class EcoRun {
       else if (!TrimBlanks(text).empty())
         waits = false;
     }
-    const bool isWhole = line == 0 || (!waits && (file.IsLastLineWhole() || AskIsLastLineWhole(fileName, text)));
+    const bool hasEnd = file.IsLastLineWhole() || IsKeyword(FirstWord(text));
+    const bool isWhole = line == 0 || (!waits && (hasEnd || AskIsLastLineWhole(fileName, text)));
     file.Rewind();
     return isWhole ? 0 : line;
   }
 
   void Run() {
-    for (bool isFirst = true; !file_.AtEnd(); isFirst = false) {
+    for (bool isFirst = true; !file_.AtEnd() && !OperationAborted; isFirst = false) {
       const std::string line = Next(), word = FirstWord(line);
       if (const auto record = FindRecord(line); record != records.end()) {
         parameter_ = nullptr;
@@ -418,7 +420,7 @@ bool RunEcoFile(const std::string& fileName, EcoRemarks* remarks) {
   const ValueScope unlogged(CurrentBoard->EcoLogging, false);
   BeginUndoGroup("Run ECO");
   {
-    const ProgressPhase phase("Executing ECO file", lines, true);
+    const ProgressPhase phase("Executing ECO file", lines);
     EcoRun run(file);
     run.Run();
     if (remarks) *remarks = std::move(run.Remarks);

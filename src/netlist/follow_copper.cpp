@@ -12,6 +12,7 @@
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
 #include "boarddb/found_records.h"
+#include "boarddb/lists.h"
 #include "boarddb/net.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
@@ -162,7 +163,10 @@ void NetLook::JoinWhatMeets(const std::vector<PrimitiveHeader*>& now) {
 }
 
 void NetLook::FollowPads() {
-  for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) At(connection);
+  for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) {
+    PumpFollowUp();
+    At(connection);
+  }
   const bool isKnown = MoveNeedlessLines();
   RecordFieldChange<&Net::RoutesKnown>(RecordKind::Net, net_, isKnown, net_->RoutesKnown);
   net_->RoutesKnown = isKnown;
@@ -328,8 +332,11 @@ void AddNetsOnPlanes(const std::set<int>& planes, std::set<Net*>& nets) {
 
 void FollowAllCopper() {
   const UndoRecordingScope recording;
-  for (Net* net = FirstNet(); net; AdvanceNet(net))
+  const ProgressPhase phase("Following Copper", CountList(FirstNet()), /*noPump=*/true);
+  for (Net* net = FirstNet(); net; AdvanceNet(net)) {
+    StepProgress();
     if (net->Connections) NetLook(net).AtAll();
+  }
 }
 
 std::set<Net*> FollowStep(const StepChanges& step) {

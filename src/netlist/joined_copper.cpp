@@ -224,6 +224,7 @@ void JoinedCopper::LookAroundAll() {
   ForEachPrimitiveWithoutNet(add);
   // Joined by numbers that lie close together, and only at the end as parts.
   BoxGroups groups = GroupTouching(pieces);
+  PumpFollowUp();
   pieces_.Reserve(pieces_.Count() + int(pieces.size()));
   parts_.reserve(pieces_.Count() + pieces.size());
   for (int piece = 0; piece < int(pieces.size()); ++piece) {

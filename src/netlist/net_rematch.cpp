@@ -95,7 +95,7 @@ NetRematch::NetRematch() {
 }
 
 RematchedCopper NetRematch::Finish(const std::unordered_set<const Component*>& exchanged) {
-  const ProgressPhase phase("Matching new netlist to old", 3 * int(nets_.size()) + 1, true);
+  const ProgressPhase phase("Matching new netlist to old", 3 * int(nets_.size()) + 1);
   for (OldNet& old : nets_) FindSuccessor(old);
   for (const auto& [net, origin] : origins_) TakeSettings(net, *origin.From);
   std::vector<PartedCopper> parted;  // of all nets, before any copper has lost its own and would join others

@@ -110,7 +110,7 @@ class NetlistLoader {
   }
 
   void LoadParts() {
-    const ProgressPhase phase(GetMessageText(188), int(netlist_.Parts.size()), true);
+    const ProgressPhase phase(GetMessageText(188), int(netlist_.Parts.size()));
     const std::vector<Component*> found = FindParts();
     for (std::size_t n = 0; n < found.size(); ++n) {
       StepProgress();
@@ -195,7 +195,7 @@ class NetlistLoader {
   }
 
   void LoadNets(const KeptNames& names, const NetlistPins& pins) {
-    const ProgressPhase phase(GetMessageText(191), int(netlist_.Nets.size()), true);
+    const ProgressPhase phase(GetMessageText(191), int(netlist_.Nets.size()));
     for (std::size_t n = 0; n < netlist_.Nets.size(); ++n) {
       StepProgress();
       Net* const net = NewNetAndAdd();
@@ -300,16 +300,17 @@ bool AddComponentFromLibrary(std::string_view comment, std::string_view pattern,
 }
 
 NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
-  const AbortAside whole;  // half a netlist would be none
+  const AbortAside whole;
   ClearUndoStack();
   ClearRedoStack();
   BeginUndoGroup("Can't Undo Netlist Load");
-  NetlistLoadTally tally = NetlistLoader(netlist).Run();
+  NetlistLoadTally tally;
   {
-    const FollowUpWork work(/*mayBeStopped=*/false);  // lets windows repaint
+    const StopAtEnd end;  // half a netlist would be none
+    tally = NetlistLoader(netlist).Run();
     FollowAllCopper();
   }
-  CheckAllClearances(/*mayBeStopped=*/true);
+  (OperationAborted ? LeaveUnchecked : CheckAllClearances)("The netlist is loaded");
   ClearUndoStack();
   MarkBoardModified();
   return tally;
@@ -329,7 +330,7 @@ void ClearNetlist() {
   ForgetNets();
   ClearUndoStack();
   ClearRedoStack();
-  CheckAllClearances(/*mayBeStopped=*/true);
+  CheckAllClearances("The netlist is cleared");
 }
 
 }  // namespace kdx

@@ -10,6 +10,7 @@
 #include "boarddb/net.h"
 #include "boarddb/walks.h"
 #include "common/kept_names.h"
+#include "common/progress.h"
 
 namespace kdx {
 
@@ -93,6 +94,7 @@ NetlistPins FindNetlistPins(const NetlistFile& netlist) {
   NetlistPins pins;
   const std::unordered_map<std::string, Component*> meant = ListByDesignator();
   const auto resolve = [&](const std::string& line) {
+    PumpMessages();
     NetlistPin pin;
     pin.Text = netlist.NodeText(line);
     static_cast<ResolvedNode&>(pin) = ResolveNetNode(pin.Text);

@@ -15,6 +15,7 @@ std::vector<OpenNet> FindOpenNets() {
   std::vector<OpenNet> open;
   ForEachNet([&](Net* net) {
     if (OperationAborted) return;
+    const StopAtEnd end;  // of this net
     PumpMessages();
     CopperPieces pads;
     for (NetNode* node = net->Nodes; node; AdvanceNode(node))

@@ -34,9 +34,9 @@ double DensityDimension(std::int64_t mils) {
 }
 
 void WriteSummary(ReportFile& report) {
-  ComputeBoardExtents();
-  const std::int64_t width = UnitsToWholeMils(GetBoardMaxX()) - UnitsToWholeMils(GetBoardMinX());
-  const std::int64_t height = UnitsToWholeMils(GetBoardMaxY()) - UnitsToWholeMils(GetBoardMinY());
+  const WorldBox board = MeasureBoard();
+  const std::int64_t width = UnitsToWholeMils(board.X2) - UnitsToWholeMils(board.X1);
+  const std::int64_t height = UnitsToWholeMils(board.Y2) - UnitsToWholeMils(board.Y1);
   const bool imperial = IsDisplayImperial();
   const auto entry = [&](const std::string& label, const std::string& value) {
     const int column = ColumnTitle("Equivalent 14 pin components ", 30);

@@ -22,6 +22,7 @@
 #include "output/plot_lists.h"
 #include "output/special_strings.h"
 #include "platform/files.h"
+#include "platform/io_result.h"
 
 namespace kdx {
 
@@ -144,6 +145,7 @@ bool MayReplaceLibrary(const std::string& base) {
   const PhotoplotSettings& settings = GetPhotoplotSettings();
   if (settings.EmbeddedApertures || settings.Panelize || !GetPlottedLayers()[topPadMaster]) return true;
   const std::string name = base + ListExtension(topPadMaster);
+  const IoResultAside aside;  // one that can't be read is asked about
   return !FileExists(name) || ReadWholeFile(name) == ApertureListText() || AskOverwriteFile(name) == ButtonYes;
 }
 

@@ -4,12 +4,15 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <functional>
 #include <limits>
+#include <queue>
 #include <utility>
 #include <vector>
 
 #include "common/units.h"
 #include "geometry/distances.h"
+#include "netlist/nearest_points.h"
 
 namespace kdx {
 
@@ -257,25 +260,42 @@ class RoutingMap {
 
 // The shortest tree between the lands of a net.
 void ConnectNet(const std::vector<Land>& lands, std::vector<RoughRoute>& connections) {
+  if (lands.size() < 2) return;
+  std::vector<WorldPoint> places;
+  for (const Land& land : lands) places.push_back(MiddleOf(land.Box));
+  NearestPoints left(places);
+  for (int land = 0; land < int(lands.size()); ++land) left.Add(land, land);
+
   struct Way {
-    std::int64_t Length = std::numeric_limits<std::int64_t>::max();
-    std::size_t From = 0;
-    bool IsDone = false;
+    std::int64_t Length;
+    int To;
+    std::size_t From;  // as the tree grew
+    auto operator<=>(const Way&) const = default;
   };
-  std::vector<Way> ways(lands.size());
-  for (std::size_t count = 1, last = 0; count < lands.size(); ++count) {
-    ways[last].IsDone = true;
-    const WorldPoint from = MiddleOf(lands[last].Box);
-    std::size_t best = 0;
-    for (std::size_t n = 1; n < lands.size(); ++n) {
-      if (ways[n].IsDone) continue;
-      const WorldPoint to = MiddleOf(lands[n].Box);
-      const std::int64_t length = ManhattanDistance(to.X, to.Y, from.X, from.Y);
-      if (length < ways[n].Length) ways[n] = {length, last};
-      if (best == 0 || ways[n].Length < ways[best].Length) best = n;
+  std::priority_queue<Way, std::vector<Way>, std::greater<>> ways;  // to the nearest land left, from each in the tree
+  std::vector<int> tree;
+  const auto lookFrom = [&](std::size_t from) {
+    const WorldPoint at = places[tree[from]];
+    if (const int to = left.Find(at, AlongBoth); to >= 0)
+      ways.push({ManhattanDistance(at.X, at.Y, places[to].X, places[to].Y), to, from});
+  };
+  const auto join = [&](int land) {
+    left.Remove(land);
+    tree.push_back(land);
+    lookFrom(tree.size() - 1);
+  };
+  std::vector<bool> isJoined(lands.size());
+  isJoined[0] = true;
+  join(0);
+  while (tree.size() < lands.size()) {
+    const Way way = ways.top();
+    ways.pop();
+    if (!isJoined[way.To]) {
+      isJoined[way.To] = true;
+      connections.push_back({lands[tree[way.From]], lands[way.To], way.Length});
+      join(way.To);
     }
-    connections.push_back({lands[ways[best].From], lands[best], ways[best].Length});
-    last = best;
+    lookFrom(way.From);
   }
 }
 

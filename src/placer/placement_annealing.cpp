@@ -222,6 +222,7 @@ class PlacementSearch::Annealing {
 void PlacementSearch::Arrange(Arrangement how, FunctionRef<bool()> goesOn) {
   constexpr std::array efforts = {quick, thorough, roomy, aroundOthers};
   Annealing(*this, efforts[std::size_t(how)]).Run(goesOn);
+  NoteAllMoved();
   Numbers order = movable_;
   SortBySize(order);
   for (int unit : order) units_[unit].Own.HasPlace = false;
@@ -249,6 +250,7 @@ void PlacementSearch::PutNear(int index) {
         if (!Fits(index, at, own.Turn)) continue;
         own.At = at;
         own.HasPlace = true;
+        moved_.push_back(index);
         return;
       }
 }

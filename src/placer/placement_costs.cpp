@@ -143,6 +143,7 @@ PlacementSearch::PlacementSearch(const PlacementTask& task, std::span<PlacedUnit
   SortBySize(order);
   std::vector<bool> hadPlace;
   for (int i : order) hadPlace.push_back(std::exchange(units[i].HasPlace, false));
+  NoteAllMoved();
   NoteBodies();
   for (std::size_t n = 0; n < order.size(); ++n) {
     PlacedUnit& unit = units[order[n]];
@@ -257,14 +258,9 @@ void PlacementSearch::FindNearby(int index, std::size_t around) {
 }
 
 void PlacementSearch::NoteBodies() {
-  const bool isAnew = noted_.empty();
-  noted_.resize(units_.size());
-  for (std::size_t n = 0; n < units_.size(); ++n) {
-    const std::pair now{units_[n].Own.At, units_[n].Own.Turn};
-    if (!isAnew && noted_[n] == now) continue;
-    noted_[n] = now;
-    bodies_.Set(int(n), units_[n].BodyNow());
-  }
+  for (const int unit : moved_)
+    if (const WorldBox body = units_[unit].BodyNow(); body != bodies_[unit]) bodies_.Set(unit, body);
+  moved_.clear();
 }
 
 // How long the connections of the unit would be: of each pin to the nearest one of its net. What is above the limit

@@ -125,6 +125,7 @@ void PlacementSearch::PutBack(const std::vector<Place>& places) {
     own.At = place.At;
     own.Turn = place.Turn;
     own.HasPlace = place.HasPlace;
+    moved_.push_back(place.Unit);
   }
 }
 
@@ -304,6 +305,9 @@ void PlacementSearch::FindNeighbours(int index, WorldPoint wanted, bool everywhe
       neighbours_.emplace_back(0, edge);
     for (const WorldBox& obstacle : task_.Obstacles) neighbours_.emplace_back(0, obstacle);
     for (const PlacedUnit::Land& text : task_.Texts) neighbours_.emplace_back(0, text.Box);
+    // The sooner a good place is found, the fewer others are looked at.
+    if (nearby_.size() < units_.size())
+      std::ranges::sort(neighbours_, {}, [](const auto& neighbour) { return neighbour.first; });
     return;
   }
   const std::size_t tried = std::clamp(unitsTimesNeighbours / units_.size(), fewestNeighbours, mostNeighbours);

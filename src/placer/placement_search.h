@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <numeric>
 #include <optional>
 #include <random>
 #include <span>
@@ -140,6 +141,10 @@ class PlacementSearch {
   void Look(int index, std::size_t around = usuallyAround);  // fills `around_`
   void FindNearby(int index, std::size_t around);
   void NoteBodies();  // before any `Fits`
+  void NoteAllMoved() {
+    moved_.resize(units_.size());
+    std::iota(moved_.begin(), moved_.end(), 0);
+  }
   double LengthAt(int index, WorldPoint at, int turn, double limit) const;
   double CrowdingAt(int index, WorldPoint at, int turn, double limit) const;
   double CoveringAt(int index, WorldPoint at, int turn) const;  // of texts
@@ -204,13 +209,13 @@ class PlacementSearch {
   Drawn drawn_ = Drawn::Nobody;  // these may stand in the room for the tracks of their chip
   int firstTie_ = 0;             // from there on, nets only tie a supply capacitor to its pin
 
-  std::array<WorldBox, 4> beyondEdges_;            // of the board
-  BoxRaster obstacles_;                            // and texts, which are numbered
-  std::array<BoxList, 2> freeTexts_;               // on each side, when there is room to spare
-  Surroundings around_;                            // of the unit that is looked at
-  Numbers nearby_;                                 // the units that may matter to it
-  MovingBoxes bodies_;                             // of all units
-  std::vector<std::pair<WorldPoint, int>> noted_;  // the last place and turn of each unit there
+  std::array<WorldBox, 4> beyondEdges_;  // of the board
+  BoxRaster obstacles_;                  // and texts, which are numbered
+  std::array<BoxList, 2> freeTexts_;     // on each side, when there is room to spare
+  Surroundings around_;                  // of the unit that is looked at
+  Numbers nearby_;                       // the units that may matter to it
+  MovingBoxes bodies_;                   // of all units
+  Numbers moved_;                        // those that are not noted there: whoever moves a unit adds it
   std::vector<std::pair<Length, WorldBox>> neighbours_;
   std::vector<Length> xs_, ys_;
   RangeDistances farX_, farY_;  // their sum is at most the length of its connections

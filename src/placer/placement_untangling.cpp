@@ -352,6 +352,7 @@ bool PlacementSearch::GoAside(int index, const WorldBox& box, WorldPoint vacated
       std::find_if(places.begin(), places.end(), [&](WorldPoint at) { return IsFree(index, at, own.Turn); });
   if (free == places.end()) return false;
   own.At = *free;
+  moved_.push_back(index);
   return own.HasPlace = true;
 }
 

@@ -6,6 +6,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "platform/dialog_parts.h"
@@ -115,13 +116,25 @@ class EntryModel : public QAbstractListModel {
 
 EntryModel& Model(QListView& list) { return static_cast<EntryModel&>(*list.model()); }
 
+// Of their letters one by one: to lay out thousands of texts takes long.
+double WidestOf(const std::vector<QString>& texts, const QFontMetricsF& metrics) {
+  std::array<double, 128> latin;
+  for (std::size_t letter = 0; letter < latin.size(); ++letter)
+    latin[letter] = metrics.horizontalAdvance(QChar(char16_t(letter)));
+  double widest = 0;
+  for (const QString& text : texts) {
+    double width = 0;
+    for (const QChar letter : text)
+      width += letter.unicode() < latin.size() ? latin[letter.unicode()] : metrics.horizontalAdvance(letter);
+    widest = std::max(widest, width);
+  }
+  return widest;
+}
+
 // Wide enough for every entry. Several columns share the width of the list.
 QSize EntrySize(const QListView& list, const std::vector<QString>& entries) {
   const QFontMetrics metrics = list.fontMetrics();
-  const int widestLetter = metrics.maxWidth();
-  int width = 0;
-  for (const QString& entry : entries)
-    if (entry.size() * widestLetter > width) width = std::max(width, metrics.horizontalAdvance(entry));
+  int width = int(std::ceil(WidestOf(entries, QFontMetricsF(list.font()))));
   width += 10;
   if (list.isWrapping()) {
     const int whole = list.minimumWidth() - 2 * list.frameWidth() - 2;

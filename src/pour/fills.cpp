@@ -54,13 +54,15 @@ bool Conversion::IsBlocked(Fill fill, const Net* passedOver) const {
 
 // Of a fill that comes too near to something, the parts that don't.
 void Conversion::AddClear(const Fill& fill, Length shortest, const Net* passedOver) {
+  PumpMessages();
   const Length length = fill.X2 - fill.X1;
   if (length < textFileStep) return;  // it would be none when it is read again
+  if (OperationAborted) return;
   if (!IsBlocked(fill, passedOver)) {
     fills_.push_back(fill);
     return;
   }
-  if (length / 2 < shortest || OperationAborted) return;
+  if (length / 2 < shortest) return;
   Fill left = fill, right = fill;
   left.X2 = right.X1 = fill.X1 + length / 2;
   AddClear(left, shortest, passedOver);

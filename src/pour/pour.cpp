@@ -178,6 +178,7 @@ class NewCopper {
  private:
   template <class Piece>
   void Take(Piece* piece) {
+    PumpMessages();
     if (!piece) return;
     SetNet(piece, GetNetOnBoard(polygon_));
     piece->Polygon = polygon_;

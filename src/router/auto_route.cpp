@@ -81,7 +81,7 @@ void BeginRouting(bool openStatus) {
 void EndRouting(bool closeStatus) {
   if (IsUndoStackEmpty()) {  // runs over the whole board leave no step, and have followed their copper
     if (routeRun.IsTakenBack) FollowAllCopper();
-    CheckAllClearances(true);
+    CheckAllClearances("What was routed stands");
   } else {
     CompleteUndoGroup();
     if (HasStepChanges()) MarkBoardModified();
@@ -153,8 +153,15 @@ void RunPassesWithMemory() {
   }
 }
 
+// Who wants to stop is heard meanwhile, but the connections say the truth in the end.
 void CountByCopper() {
-  FollowAllCopper();
+  bool isStopped = false;
+  {
+    const FollowUpWork work(true);
+    FollowAllCopper();
+    isStopped = OperationAborted;
+  }
+  OperationAborted |= isStopped;
   CountConnections();
 }
 

@@ -127,13 +127,6 @@ bool DrawWholeMap() {
   return !OperationAborted && PrepareCellMap() && BuildCellMap();
 }
 
-// On one layer it is the order of the routes that counts.
-bool MayNegotiate() {
-  int layers = 0;
-  for (int layer = TopLayer; layer <= BottomLayer; ++layer) layers += IsRoutingLayer(layer);
-  return layers > 1 && AreViasAllowed();
-}
-
 // Where most are there already, the others fit in one by one.
 bool IsMostOpen() {
   int open = 0, routed = 0;
@@ -194,7 +187,8 @@ void RunPasses() {
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
     if (run == 1) CompleteNeedlessConnections();
     const bool movesUp = run == 2 && wastesRoom && mazeGrid == closeGrid && !RunIsFiltered();
-    if (MayNegotiate() && (run == 1 ? IsMostOpen() : movesUp)) NegotiateRoutes();
+    // On one layer it is the order of the routes that counts.
+    if (MayChangeLayers() && (run == 1 ? IsMostOpen() : movesUp)) NegotiateRoutes();
     RunMazePass();
     if (!isNearby || !AnyToRoute()) continue;
     routeRun.FailedInPass = 0;  // they are tried again

@@ -14,18 +14,20 @@
 #include "router/grid_run.h"
 #include "router/route_grid.h"
 #include "router/route_run.h"
+#include "router/router_copper.h"
 
 namespace kdx {
 
 namespace {
 
-constexpr std::size_t longestChain = 40;
-constexpr std::size_t mostWaiting = 10;  // a chain with more of them grows and grows
+constexpr std::size_t longestChain = 80, longestOnOneLayer = 40;  // there, longer ones leave more open
+constexpr std::size_t mostWaiting = 15;                           // a chain with more of them grows and grows
 constexpr int mostCandidates = 12;
 
 bool RouteByDisplacing(Connection* first) {
   RouteTrial trial;
-  RouteInTurn({first}, trial, longestChain);  // one may stay open in place of another
+  // One may stay open in place of another.
+  RouteInTurn({first}, trial, MayChangeLayers() ? longestChain : longestOnOneLayer);
   return trial.AcceptWithoutLoss();
 }
 

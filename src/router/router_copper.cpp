@@ -73,6 +73,12 @@ Circle GetHole(const PrimitiveHeader* primitive) {
 
 bool AreViasAllowed() { return GetRouterSettings().ViaType != 2; }
 
+bool MayChangeLayers() {
+  int layers = 0;
+  for (int layer = TopLayer; layer <= BottomLayer; ++layer) layers += IsRoutingLayer(layer);
+  return layers > 1 && AreViasAllowed();
+}
+
 ViaSpan GetViaSpan(int layerA, int layerB) {
   if (!GetRouterSettings().BlindBuriedVias) return {MultiLayer, MultiLayer};
   const int first = std::min(layerA, layerB), last = std::max(layerA, layerB);

@@ -8,7 +8,8 @@
 
 namespace kdx {
 
-bool AreViasAllowed();  // by the router settings
+bool AreViasAllowed();   // by the router settings
+bool MayChangeLayers();  // the same, and there is another layer
 
 // Whether there is room. After an abort the answer is no, also when it comes while they let events in.
 bool IsTrackSegmentClear(Length x1, Length y1, Length x2, Length y2, int layer);

@@ -189,18 +189,42 @@ void DesignWriter::WriteKeepout(int layer, const WorldBox& box) {
   Line("(keepout (rect " + DesignLayerName(layer) + Numbers({box.X1, box.Y1, box.X2, box.Y2}) + "))");
 }
 
+namespace {
+
+// As in the circle of a rounded corner. No route would reach them if the whole circle were kept free.
+bool HasPadsWithin(const Arc& arc) {
+  const std::int64_t reach = std::int64_t{arc.Radius} + arc.Width;
+  RegionIterator near;
+  SetRegionIteratorRect(near, ToLength(arc.X - reach), ToLength(arc.Y - reach), ToLength(arc.X + reach),
+                        ToLength(arc.Y + reach), TopLayer, BottomLayer);
+  bool isAny = false;
+  ForEachPadInRegion(
+      [&](Pad* pad) {
+        isAny |= !IsProxyPad(pad) && std::hypot(double(pad->X) - arc.X, double(pad->Y) - arc.Y) < double(reach);
+      },
+      near);
+  return isAny;
+}
+
+}  // namespace
+
 void DesignWriter::WriteKeepouts() {
   const auto keepout = [this](const char* form, std::initializer_list<std::int64_t> numbers) {
     Line(std::string("(keepout (") + form + " signal" + Numbers(numbers) + "))");
   };
+  const auto stroke = [&](const WorldPoint& from, const WorldPoint& to, Length width) {
+    const std::int64_t half = width / 2;
+    keepout("rect", {std::min(from.X, to.X) - half, std::min(from.Y, to.Y) - half, std::max(from.X, to.X) + half,
+                     std::max(from.Y, to.Y) + half});
+  };
   const auto track = [&](Track* t) {
-    const Length half = t->Width / 2;
-    if (t->Layer == KeepOutLayer)
-      keepout("rect", {std::int64_t{std::min(t->X1, t->X2)} - half, std::int64_t{std::min(t->Y1, t->Y2)} - half,
-                       std::int64_t{std::max(t->X1, t->X2)} + half, std::int64_t{std::max(t->Y1, t->Y2)} + half});
+    if (t->Layer == KeepOutLayer) stroke({t->X1, t->Y1}, {t->X2, t->Y2}, t->Width);
   };
   const auto arc = [&](Arc* a) {
-    if (a->Layer == KeepOutLayer) keepout("circle", {2 * (std::int64_t{a->Radius} + a->Width), a->X, a->Y});
+    if (a->Layer != KeepOutLayer) return;
+    if (!HasPadsWithin(*a)) return keepout("circle", {2 * (std::int64_t{a->Radius} + a->Width), a->X, a->Y});
+    for (const CopperStroke& along : StrokesOf(*a))
+      for (std::size_t i = 1; i < along.Points.size(); ++i) stroke(along.Points[i - 1], along.Points[i], along.Width);
   };
   ForEachTrackOnLayer(track, KeepOutLayer);
   ForEachFillOnLayer([&](Fill* f) { keepout("rect", {f->X1, f->Y1, f->X2, f->Y2}); }, KeepOutLayer);

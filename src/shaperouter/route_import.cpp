@@ -84,13 +84,12 @@ class RouteReader {
     });
   }
 
-  // What can be said before anything is taken off the board. `stranger` is what the board does not have.
-  RouteImport Survey(std::string& stranger) {
-    const RouteImport found = LookThrough(stranger);
+  // What can be said before anything is taken off the board.
+  RouteImport Survey(RouteStrangers& strangers) {
+    const RouteImport found = LookThrough(strangers);
     if (found != RouteImport::OtherBoard) return found;
     LearnNames(PinReferences(PinReferences::Any));  // as designs once had them, and routers from elsewhere
-    stranger.clear();
-    return LookThrough(stranger);
+    return LookThrough(strangers);
   }
 
   RouteImport Read() {
@@ -111,28 +110,32 @@ class RouteReader {
   }
 
  private:
-  RouteImport LookThrough(std::string& stranger) {
+  RouteImport LookThrough(RouteStrangers& strangers) {
+    strangers = {};
+    std::unordered_set<std::string> named;
+    const auto look = [&](const char* kind, const std::string& name, const auto& known) {
+      if (name.empty() || !named.insert(kind + name).second) return;
+      if (!known.contains(name)) strangers.Names.push_back(kind + name);
+    };
     BracketLists lists(text_);
-    bool isAnyRoute = false;
+    bool isAnyRoute = false, isAnyNetKnown = false;
     for (bool isFirst = true; lists.Find(); isFirst = false) {
       const std::string word = lists.Next();
       if (isFirst && word == "pcb") return RouteImport::NoRoutes;  // a design
       if (isFirst) isSession_ = word == "session";
       isAnyRoute |= word == "wire" || IsNet(word);
-      if (!stranger.empty()) continue;
       if (IsNet(word)) {
-        if (const std::string net = Name(lists); !net.empty() && !nets_.contains(net)) stranger = "net " + net;
-      } else if (word == "place") {
-        if (const std::string part = Name(lists); !part.empty() && !parts_.contains(part))
-          stranger = "component " + part;
-      } else if (word == "terminal") {
-        if (const std::string pin = PinOfTerminal(lists); !pin.empty() && !references_.contains(pin))
-          stranger = "pin " + pin;
+        const std::string net = Name(lists);
+        look("net ", net, nets_);
+        isAnyNetKnown |= nets_.contains(net);
       }
+      if (word == "place") look("component ", Name(lists), parts_);
+      if (word == "terminal") look("pin ", PinOfTerminal(lists), references_);
     }
     if (!isAnyRoute) return RouteImport::NoRoutes;
     if (lists.Depth() > 0) return RouteImport::CutOff;
-    return stranger.empty() ? RouteImport::Done : RouteImport::OtherBoard;
+    strangers.AreFew = isAnyNetKnown && 2 * strangers.Names.size() < named.size();
+    return strangers.Names.empty() ? RouteImport::Done : RouteImport::OtherBoard;
   }
 
   void RemoveRoutedCopper() {
@@ -298,6 +301,7 @@ class RouteReader {
     Flush();
     const auto found = nets_.find(name);
     net_ = found == nets_.end() ? nullptr : found->second;
+    isStranger_ = !net_ && !name.empty();
     if (!begun_.insert(net_).second) return;
     while (Connection* connection = FirstNetConnection(net_)) RemoveRecorded(connection);
   }
@@ -319,7 +323,7 @@ class RouteReader {
     }
     AddLoose(previousWire_);
     previousWire_ = std::exchange(pending_, {});
-    if (isSession_ && !net_) return;  // copper of no net has stayed
+    if (isStranger_ || (isSession_ && !net_)) return;  // copper of no net has stayed
     track.Width = Snapped(track.Width, {net_ ? net_->TrackWidth : 0, GetRouterSettings().TrackWidth});
     WorldPoint start{};  // of the step before
     for (std::size_t n = 1; n < points.size(); ++n) {
@@ -373,6 +377,7 @@ class RouteReader {
       if (IsNet(word)) BeginNet(Name(lists));
       if (word == "contact") plane = lists.Next();
     }
+    if (isStranger_) return;
     const RouterSettings& router = GetRouterSettings();
     Via image = ViaTemplate;
     image.DrillPair = 0;
@@ -464,6 +469,7 @@ class RouteReader {
     while (lists.FindWithin(depth)) {
       if (lists.Next() != "terminal") continue;
       const std::string pin = PinOfTerminal(lists, &isWire);
+      isWire |= !pin.empty() && !references_.contains(pin);  // of a pin that is gone a wire is left
       const auto node = pins_.find(std::pair(net_, pin));
       if (node == pins_.end()) continue;
       if (found.size() < 2) found.push_back(node->second);
@@ -516,6 +522,7 @@ class RouteReader {
   std::unordered_set<const Pad*> named_;                                             // by the file, as ends of routes
   OldCopper old_;
   Net* net_ = nullptr;
+  bool isStranger_ = false;  // the file is at a net that the board does not have
   std::unordered_set<const Net*> begun_;
   std::vector<Track*> pending_, previousWire_;
   Connection* connection_ = nullptr;
@@ -528,7 +535,7 @@ class RouteReader {
 
 }  // namespace
 
-RouteImport ReadRouteFile(const std::string& fileName, std::string* stranger) {
+RouteImport ReadRouteFile(const std::string& fileName, RouteStrangers* strangers, bool mayTakeRest) {
   std::optional<std::string> text = ReadWholeFile(fileName);
   if (!text) {
     ReportUnreadableFile();
@@ -536,10 +543,11 @@ RouteImport ReadRouteFile(const std::string& fileName, std::string* stranger) {
   }
   if (!IsUtf8(*text)) text = DecodeText(*text);
   RouteReader reader(*text);
-  std::string unknown;
+  RouteStrangers unknown;
   const RouteImport found = reader.Survey(unknown);
-  if (stranger) *stranger = unknown;
-  if (found != RouteImport::Done) return found;
+  const bool takesRest = found == RouteImport::OtherBoard && mayTakeRest && unknown.AreFew;
+  if (strangers) *strangers = std::move(unknown);
+  if (found != RouteImport::Done && !takesRest) return found;
   const ProgressPhase phase("Loading  " + fileName + " (Shape Based Routes)",
                             int(std::count(text->begin(), text->end(), '\n')), true);
   const UndoRecordingScope recording;

@@ -2,14 +2,21 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace kdx {
 
 enum class RouteImport { Done, Unmatched, NoRoutes, OtherBoard, CutOff, Unreadable, Aborted };
 
+// What a file names and the board does not have.
+struct RouteStrangers {
+  std::vector<std::string> Names;  // as "net GND", each once
+  bool AreFew = false;             // most of what it names is there: the board has changed since it was exported
+};
+
 // Takes the place of all routed copper but what is locked, as one step of the history; polygons pour anew. Unmatched:
-// some of it joins nothing. The board stays as it is when the file has no routes, was cut off, names a net, a pin or a
-// component that the board does not have (the `stranger`), or can't be read, which has been reported.
-RouteImport ReadRouteFile(const std::string& fileName, std::string* stranger = nullptr);
+// some of it joins nothing. The board stays as it is when the file has no routes, was cut off, can't be read, which has
+// been reported, or names strangers, unless these are few and it `mayTakeRest`: then their routes are left out.
+RouteImport ReadRouteFile(const std::string& fileName, RouteStrangers* strangers = nullptr, bool mayTakeRest = false);
 
 }  // namespace kdx

@@ -170,6 +170,35 @@ TEST_F(CuriousPerson, FindsEveryDialog) {
   for (const auto& [name, unused] : buttons) EXPECT_TRUE(seen.contains(name)) << name;
 }
 
+// Who turns back at the first question has the board as it was, and selected what was.
+TEST_F(CuriousPerson, MayTurnBack) {
+  bool isAsked = false;
+  answer = [&](Dialog& dialog) {
+    isAsked = true;
+    dialog.End(ButtonCancel);
+  };
+  for (int command = 1; command <= lastCommand; ++command) {
+    if (leaveTheProgram.contains(command)) continue;
+    if (!IsFresh()) BeginAnew();
+    StartCommand(34);
+    const BoardImage before = TakeBoardImage();
+    isAsked = false;
+    for (const auto& [name, unused] : buttons)
+      for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { answer(dialog); });
+    const int timer = StartTimer(1, [&] {
+      if (!IsCommandWaiting() || !WaitingInput().empty()) return;
+      isAsked = true;
+      GiveKey(KeyEscape);
+    });
+    StartCommand(command);
+    Settle();
+    StopTimer(timer);
+    TakeUnusedScripts();
+    const std::string change = isAsked && CurrentBoard == fresh ? CompareBoards(before, TakeBoardImage()) : "";
+    EXPECT_EQ(change, "") << command << ' ' << FindCommand(command)->name;
+  }
+}
+
 // Whatever works on the selection asks before it takes along what nobody sees. With No, everything is as it would be
 // had nothing been selected.
 TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {

@@ -1,6 +1,9 @@
 // pad_library_test.cpp: the dialog of the pad types as a designer uses it.
 
 #include "boarddb/templates.h"
+#include "common/names.h"
+#include "files/board_files.h"
+#include "files/commands/save_commands.h"
 #include "files/pad_types.h"
 #include "platform/dialog.h"
 #include "support/editing.h"
@@ -167,6 +170,29 @@ TEST_F(PadLibrary, FilesAreLoadedMergedAndSaved) {
     dialog.Click(ButtonOk);
   });
   EXPECT_EQ(Options->CurrentPadTypeName, "A");
+}
+
+TEST_F(PadLibrary, AFileThatAnotherProgramHasWrittenIsAskedAboutOnce) {
+  ASSERT_TRUE(SaveBoardFile(TestPath("a.PCB"), SaveText));
+  SetBoardFileName(TestPath("a.PCB"));
+  MarkBoardNamed();
+  const std::string ofAnother = "of another program";
+  for (const char* name : {"a.PAD", "a.PCB"}) WriteWholeFile(TestPath(name), ofAnother);
+  const auto takeTheName = [](const char* dialog) {
+    ScriptDialog(dialog, ButtonOk);
+    ScriptDialog("YES_NO_CANCEL", [](Dialog& question) {
+      EXPECT_NE(question.GetText(101).find("has been changed by another"), std::string::npos);
+      question.Click(ButtonYes);
+    });
+  };
+  takeTheName("GET_SAVE_AS_FILENAME");
+  Browse([](Dialog& dialog) {
+    dialog.Click(106);
+    dialog.Click(ButtonOk);
+  });
+  takeTheName("SAVE_PCB_FILE_AS");
+  EXPECT_TRUE(SaveBoardAs());
+  for (const char* name : {"a.PAD", "a.PCB"}) EXPECT_NE(ReadBytes(TestPath(name)), ofAnother);
 }
 
 }  // namespace

@@ -291,8 +291,12 @@ TEST_F(SetupDialogs, AReportThatNothingShowsIsNotSilent) {
 }
 
 TEST_F(SetupDialogs, TheBoardsPlaceCountsFromItsOrigin) {
-  PlaceFill({Mil(1000), Mil(2000), Mil(1500), Mil(2400)});
   SetOrigin(Mil(300), Mil(2100));
+  Answer(141, "INFO_BOARD", [](Dialog& dialog) {
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(dialog.GetText(101 + i), "0mil") << "nothing lies there yet";
+    dialog.Click(ButtonOk);
+  });
+  PlaceFill({Mil(1000), Mil(2000), Mil(1500), Mil(2400)});
   Answer(141, "INFO_BOARD", [](Dialog& dialog) {
     const char* const texts[] = {"700mil", "-100mil", "500mil", "400mil"};
     for (int i = 0; i < 4; ++i) EXPECT_EQ(dialog.GetText(101 + i), texts[i]);

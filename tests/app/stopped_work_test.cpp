@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "app/file_commands.h"
 #include "boarddb/undo.h"
 #include "common/value_scope.h"
 #include "platform/clock.h"
@@ -40,6 +41,12 @@ std::string Places() {
   return text;
 }
 
+std::string NewParts() {
+  std::string text = "*PART*\n";
+  for (int n = 1; n <= parts; ++n) text += "X" + std::to_string(n) + " RES400\n";
+  return text;
+}
+
 struct StoppedWork : WholeProgram {
   // Escape is pressed as soon as the command has changed something.
   void Stop(int command) {
@@ -72,7 +79,9 @@ TEST_F(StoppedWork, LeavesTheBoardAsItWas) {
   WriteWholeFile(TestPath("a.DXF"), Drawing());
   WriteWholeFile(TestPath("a.GTL"), Film());
   WriteWholeFile(TestPath("a.PIK"), Places());
-  for (const auto& [command, file] : {std::pair(140, "a.DXF"), {118, "a.GTL"}, {119, "a.GTL"}, {238, "a.PIK"}}) {
+  WriteWholeFile(TestPath("a.ECO"), NewParts());
+  for (const auto& [command, file] :
+       {std::pair(140, "a.DXF"), {118, "a.GTL"}, {119, "a.GTL"}, {238, "a.PIK"}, {177, "a.ECO"}}) {
     ScriptDialog("FILE_OPEN", [name = TestPath(file)](Dialog& dialog) {
       dialog.Type(100, name);
       dialog.Click(ButtonOk);
@@ -80,12 +89,72 @@ TEST_F(StoppedWork, LeavesTheBoardAsItWas) {
     Stop(command);
   }
   StartCommand(34);
-  Stop(4);
+  for (const int command : {4, 36, 37}) Stop(command);
   Options->ArrayCount = 10;
   PostSteps({[this] { PostClick(*window, At(200, 200)); }});
   StartCommand(29);
   PostSteps({[this] { PostClick(*window, At(300, 300)); }});
   Stop(262);
+}
+
+struct StoppedNetlist : StoppedWork {
+  std::string before, said;  // the board, and what the program said in the end
+
+  // Loads other.net over a.pcb, and presses Escape when events are let in for the n-th time. False when all was over by
+  // then.
+  bool Load(int moment) {
+    EXPECT_TRUE(OpenBoardFile(TestPath("a.pcb")));
+    before = DescribeBoardInOrder();
+    ScriptDialog("YES_NO", ButtonYes);  // to load over the nets that are there
+    ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("other.net"));
+      dialog.Click(ButtonOk);
+    });
+    bool isWorking = false;
+    ScriptDialog("SETUP_NETLIST_LOAD", [&](Dialog& dialog) {
+      dialog.Click(ButtonOk);
+      isWorking = true;
+    });
+    ScriptDialog("INFO_NETS_LOADED", ButtonOk);
+    ScriptDialog("YES_NO", ButtonYes);  // to stop
+    said.clear();
+    ScriptDialog("OK_STOP", [this](Dialog& dialog) {
+      said = dialog.GetText(101);
+      dialog.Click(ButtonOk);
+    });
+    const int timer = StartTimer(0, [&] {
+      if (isWorking && --moment == 0) GiveKey(KeyEscape);
+    });
+    {
+      const ValueScope everyPump(haste, std::int64_t{1000});
+      StartCommand(207);
+    }
+    StopTimer(timer);
+    Settle();
+    TakeUnusedScripts();
+    return moment <= 0;
+  }
+};
+
+// The board can't go back to what it was: loading is stopped before anything has changed, or stands when all has.
+TEST_F(StoppedNetlist, IsLoadedWholeOrNotAtAll) {
+  std::string netlist = ReadBytes(ProjectPath("examples/dusk/dusk.net"));
+  const std::size_t one = netlist.find("R6-1"), other = netlist.find("U1-7");
+  netlist.replace(one, 4, "U1-7").replace(other, 4, "R6-1");
+  WriteWholeFile(TestPath("other.net"), netlist);
+  std::filesystem::copy_file(ProjectPath("examples/dusk/dusk.pcb"), TestPath("a.pcb"));
+  AnswerAnything();
+  EXPECT_FALSE(Load(1'000'000));
+  const std::string loaded = DescribeBoardInOrder();
+  ASSERT_NE(loaded, before);
+  int asItWas = 0, isLoaded = 0;
+  for (int moment = 1; Load(moment); moment += 1 + moment / 5) {
+    const bool isAsItWas = said.find("as it was") != std::string::npos;
+    EXPECT_EQ(isAsItWas, said.find("is loaded") == std::string::npos) << said;
+    EXPECT_TRUE(DescribeBoardInOrder() == (isAsItWas ? before : loaded)) << moment << ": " << said;
+    ++(isAsItWas ? asItWas : isLoaded);
+  }
+  EXPECT_TRUE(asItWas && isLoaded) << asItWas << ", " << isLoaded;
 }
 
 }  // namespace

@@ -178,8 +178,8 @@ struct User : WholeProgram, RandomAnswers {
   }
 
   void DoSomething() {
-    constexpr int keys[] = {KeySpace, KeyTab, KeyBackspace, KeyKeypadMultiply, KeyKeypadAdd, 'X', 'Y',
-                            'S',      'N',    'V',          'P',               'C'};
+    constexpr int keys[] = {KeySpace, KeyTab, KeyBackspace, KeyKeypadMultiply, KeyKeypadAdd, 'X', 'Y', 'S', 'N',
+                            'V',      'P',    'C'};
     if (Chance(20)) {
       const int key = keys[Below(std::size(keys))];
       told << "  key " << (key > ' ' && key < 96 ? std::string(1, char(key)) : std::to_string(key));
@@ -202,6 +202,7 @@ struct User : WholeProgram, RandomAnswers {
     Options->DynamicReconnect = Below(2);
     Options->LoopRemoval = Below(2);
     Options->DragTracksMode = Below(3);
+    Options->TabPopsDialog = Below(2);
     AnswerDialogs();
     int inputs = 1 + Below(6);
     const int timer = StartTimer(0, [&] {
@@ -215,14 +216,16 @@ struct User : WholeProgram, RandomAnswers {
     StopTimer(timer);
     TakeUnusedScripts();
     if (hiding.contains(command)) return;
-    for (const Net* net : NetsWithHiddenLines())
-      if (!hidden.contains(net)) unseen = "open line that nobody has hidden, of " + net->Name;
+    for (const std::string& net : NetsWithHiddenLines())
+      if (!hidden.contains(net)) unseen = "open line that nobody has hidden, of " + net;
   }
 
-  static std::set<const Net*> NetsWithHiddenLines() {
-    std::set<const Net*> nets;
+  // By name: a netlist that is loaded brings nets of its own.
+  static std::set<std::string> NetsWithHiddenLines() {
+    std::set<std::string> nets;
     ForEachConnection([&](const Connection* connection) {
-      if (!IsConnectionRouted(connection) && !IsConnectionShown(connection)) nets.insert(GetConnectionNet(connection));
+      if (!IsConnectionRouted(connection) && !IsConnectionShown(connection))
+        nets.insert(GetConnectionNet(connection)->Name);
     });
     return nets;
   }

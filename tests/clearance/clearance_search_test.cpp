@@ -272,6 +272,30 @@ TEST_F(ClearanceSearch, FindsWhatOneByOneIsFound) {
   EXPECT_GT(hits, 1000);
 }
 
+// A search passes over whole squares of its own net, such as lie amid a pour.
+TEST_F(ClearanceSearch, OnlyTheOwnNetIsPassedOver) {
+  std::mt19937 random(13);
+  PlaceAnything(random, 600);
+  Net *const own = PlaceNet("A", {}), *const other = PlaceNet("B", {});
+  HitList all;
+  ForEachPrimitive([&](PrimitiveHeader* primitive) { all.push_back(primitive); });
+  for (PrimitiveHeader* primitive : all) SetNet(primitive, own);
+  int hits = 0;
+  for (PrimitiveHeader* primitive : all) {
+    SetNet(all[random() % all.size()], random() % 2 ? other : nullptr);
+    SetNet(all[random() % all.size()], own);
+    const ClearanceShape shape = BuildShape(primitive, GetShapeLayers(primitive).First, LoadRuleClearances());
+    HitList expected = Violations(shape, primitive);
+    std::erase_if(expected, [&](const PrimitiveHeader* near) {
+      const bool isLikewiseOutline = (near->Layer == KeepOutLayer) == (shape.Layer == KeepOutLayer);
+      return near->Kind != RecordKind::String && near->Net == own && isLikewiseOutline;
+    });
+    ASSERT_EQ(Violations(shape, primitive, {.Net = own, .ExemptOnlyWithNet = true}), expected);
+    hits += static_cast<int>(expected.size());
+  }
+  EXPECT_GT(hits, 100);
+}
+
 TEST_F(ClearanceSearch, AmongPiecesOfARunsOwnOnlyTheseAreFound) {
   std::mt19937 random(12);
   PlaceAnything(random, 600);

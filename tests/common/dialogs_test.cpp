@@ -284,7 +284,7 @@ TEST_F(FileDialogs, SavingAsksBeforeItOverwrites) {
     EXPECT_EQ(dialog.GetText(100), "board");
     dialog.Click(1);
   });
-  EXPECT_TRUE(AskSavePcbFileName(name, type));
+  EXPECT_TRUE(AskSavePcbFileName(name, type, ""));
   EXPECT_EQ(type, SaveText);
   EXPECT_EQ(name, directory + "sub.PCB/board.PCB");
 }
@@ -318,7 +318,7 @@ TEST_F(FileDialogs, TheNameIsTheOneThatWasTyped) {
     std::string name = directory;
     SaveType type = SaveBinary;
     Type("SAVE_PCB_FILE_AS", typed);
-    EXPECT_TRUE(AskSavePcbFileName(name, type));
+    EXPECT_TRUE(AskSavePcbFileName(name, type, ""));
     EXPECT_EQ(name, saved);
   }
   std::string name = directory;

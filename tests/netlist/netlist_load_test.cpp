@@ -566,6 +566,8 @@ TEST_F(NetlistLoad, AnEcoFileLeavesNoTwoNetsOfOneNameAndSaysWhatItPassedOver) {
     EXPECT_FALSE(RunEcoFile(TestPath("change.ECO")));
     EXPECT_NE(shown.find("Breaks Off in Line"), std::string::npos);
   }
+  ASSERT_TRUE(WriteWholeFile(TestPath("change.ECO"), "*MARLIX-ECO*\r\n*END*"));
+  EXPECT_TRUE(RunEcoFile(TestPath("change.ECO"))) << "without a question";
 }
 
 TEST_F(NetlistLoad, AnEcoFileThatGivesTwoPartsOneNameSaysSo) {

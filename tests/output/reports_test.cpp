@@ -114,6 +114,7 @@ TEST_F(Reports, TheSpecificationCountsLayersPairsAndHoles) {
 }
 
 TEST_F(Reports, TheSpecificationTellsTheSizeOfTheBoard) {
+  EXPECT_NE(Write(WriteSpecificationBody, false).find(" 0 x 0 sq in"), std::string::npos);
   PlaceFill({Mil(1000), Mil(2000), Mil(2500), Mil(3000)});
   const std::string text = Write(WriteSpecificationBody, false);
   EXPECT_NE(text.find(" 1.5 x 1 sq in"), std::string::npos) << text;

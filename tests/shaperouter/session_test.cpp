@@ -198,11 +198,32 @@ TEST_F(Session, LockedTracksStayAndTheirNetIsFound) {
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
 
   SetNetName(net, "OTHER");
-  std::string stranger;
-  EXPECT_EQ(ReadRouteFile(TestPath("a.ses"), &stranger), RouteImport::OtherBoard);
-  EXPECT_EQ(stranger, "net 时钟");
+  RouteStrangers strangers;
+  EXPECT_EQ(ReadRouteFile(TestPath("a.ses"), &strangers, true), RouteImport::OtherBoard);
+  EXPECT_EQ(strangers.Names, std::vector<std::string>{"net 时钟"});
   EXPECT_EQ(Import("(session a (placement (component X (place U9 0 0 front 0))) (network_out (net OTHER)))"),
             RouteImport::OtherBoard);
+}
+
+TEST_F(Session, OfAPartThatHasGoneSinceTheExportNoRoutesCome) {
+  Join("A");
+  const std::string routes =
+      "(session a (placement (component X (place U1 0 0 front 0) (place J1 0 0 front 0) (place U9 0 0 front 0))) "
+      "(routes (resolution mil 1) (network_out (net GONE (wire (path Top_Layer 10 3000 3000 3000 4000)) (via v 3000 "
+      "3000)) (net A (wire (path Top_Layer 10 1000 1000 1000 2000))))))";
+  EXPECT_EQ(Import(routes), RouteImport::OtherBoard);
+  const std::string before = Copper();
+  RouteStrangers strangers;
+  EXPECT_EQ(ReadRouteFile(TestPath("a.ses"), &strangers, true), RouteImport::Done);
+  CompleteUndoGroup();
+  EXPECT_EQ(strangers.Names, (std::vector<std::string>{"component U9", "net GONE"}));
+  EXPECT_TRUE(IsRouted());
+  int copper = 0;
+  ForEachTrack([&](Track*) { ++copper; });
+  ForEachVia([&](Via*) { ++copper; });
+  EXPECT_EQ(copper, 1);
+  Undo();
+  EXPECT_EQ(Copper(), before);
 }
 
 TEST_F(Session, LocksThatComeBackInOnePieceAreNotDoubled) {
@@ -318,6 +339,25 @@ TEST_F(Session, SurfacePadsReachTheirPlane) {
   EXPECT_NE(parted.find("(window (polygon Internal_Plane_1 ", whole), parted.npos) << parted;
   EXPECT_NE(parted.find("(via_keepout (polygon signal "), parted.npos) << "a via there joins neither, or both";
   EXPECT_EQ(std::count(parted.begin(), parted.end(), '('), std::count(parted.begin(), parted.end(), ')'));
+}
+
+// The circle of a rounded corner reaches far into the board.
+TEST_F(Session, ThePadsWithinTheCircleOfAKeepoutArcCanBeReached) {
+  Join("A");
+  PlaceArc(Mil(1100), Mil(1100), Mil(500), 180, 270, Mil(10), KeepOutLayer);
+  PlaceArc(Mil(5000), Mil(5000), Mil(500), 180, 270, Mil(10), KeepOutLayer);
+  const std::string design = Design();
+  EXPECT_EQ(design.find("(keepout (circle signal 1.020 1.100 1.100))"), design.npos);
+  EXPECT_NE(design.find("(keepout (circle signal 1.020 5.000 5.000))"), design.npos);
+  int boxes = 0;
+  for (std::size_t at = 0; (at = design.find("(keepout (rect signal ", at)) != design.npos; ++boxes) {
+    BracketLists box(std::string_view(design).substr(at + 21));
+    Length sides[4];
+    for (Length& side : sides) side = Mil(1000 * ParseNumber(box.Next()).value_or(0));
+    EXPECT_TRUE(sides[0] > Mil(1050) || sides[1] > Mil(1050) || sides[2] < Mil(950) || sides[3] < Mil(950));
+    at += 21;
+  }
+  EXPECT_GT(boxes, 10);
 }
 
 // A via of the user's own is no contact with the plane, unless the router counted on that.

@@ -176,7 +176,6 @@ class LibraryBrowser : public TProgramDialog {
   void PlaceWholeLibrary() {
     if (!ListLibraryPatterns(state_.library)) return;
     const BusyCursor busy;
-    const AbortAside aside;
     BeginUndoGroup("Place Library");
     PartShelf shelf;
     std::string lost;
@@ -192,7 +191,6 @@ class LibraryBrowser : public TProgramDialog {
   }
 
   void WriteReport() {
-    const AbortAside aside;  // an error ends the report, not the dialog
     if (!ListLibraryPatterns(state_.library)) return;
     std::string name = ChangeFileExtension(state_.library->FileName, "REP");
     if (!AskReportFileName(name)) return;

@@ -7,7 +7,6 @@
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/program_dialog.h"
-#include "common/progress.h"
 #include "common/slots.h"
 #include "common/strings.h"
 #include "common/units.h"
@@ -42,11 +41,6 @@ void EditType(PadType& type) {
   if (isTaken || type.Name.empty()) type.Name = oldName;
 }
 
-// What another program has saved there since would be lost.
-bool MayReplace(const std::string& name) {
-  return name != PadTypeFile || !IsPadTypeFileReplaced() || AskOverwriteChangedFile(name) == ButtonYes;
-}
-
 class PadLibraryDialog : public TProgramDialog {
  public:
   PadLibraryDialog() : TProgramDialog("PAD_LIBRARY") {
@@ -73,10 +67,7 @@ class PadLibraryDialog : public TProgramDialog {
  private:
   // Each returns the row that is to be chosen afterwards.
   void On(int button, int (PadLibraryDialog::*use)(int chosen)) {
-    OnClick(button, [this, use] {
-      const AbortAside aside;  // an error ends what the button does, not the dialog
-      Fill((this->*use)(GetChoice(TypeList)));
-    });
+    OnClick(button, [this, use] { Fill((this->*use)(GetChoice(TypeList))); });
   }
 
   void Fill(int chosen) {
@@ -149,7 +140,7 @@ class PadLibraryDialog : public TProgramDialog {
 
   int SaveTypes(int chosen) {
     std::string name = PadTypeFile;  // KDX.PAD from the start, which is read again the next time
-    if (!CheckPadTypesLoaded() && AskPadTypeFileToSave(name) && MayReplace(name)) SavePadTypeFile(name);
+    if (!CheckPadTypesLoaded() && AskPadTypeFileToSave(name, ReplacedPadTypeFile())) SavePadTypeFile(name);
     return chosen;
   }
 
@@ -175,7 +166,9 @@ bool MayLeavePadTypes() {
   std::string name = PadTypeFile;
   const int answer = AskSaveChanges(name.empty() ? "KDX.PAD" : name);
   if (answer != ButtonYes) return answer == ButtonNo;
-  return (!name.empty() || AskPadTypeFileToSave(name)) && MayReplace(name) && SavePadTypeFile(name);
+  const bool isNamed = name.empty() ? AskPadTypeFileToSave(name, "")
+                                    : ReplacedPadTypeFile().empty() || AskOverwriteChangedFile(name) == ButtonYes;
+  return isNamed && SavePadTypeFile(name);
 }
 
 }  // namespace kdx

@@ -34,14 +34,22 @@ bool ConfirmLosses(SaveType type) {
   return losses && (losses->empty() || AskYesNoBox("This Format Can't Hold :\r" + *losses + "\rSave All The Same?"));
 }
 
+// Whether another window or program has written the board's own file since it was read or saved.
+bool IsChangedByOthers(const std::string& target) {
+  const FileStamp& own = CurrentBoard->Saved.Stamp;
+  return own != FileStamp() && FileExists(target) && GetFileStamp(target) != own &&
+         ExtractFileName(target) == ExtractFileName(GetBoardFileName());
+}
+
 bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
   if (IsPatternBoard() && SavePatternBoardToLibrary()) return true;
-  std::string name = ChangeFileExtension(SavedBoardFileName(GetBoardFileName()), "pcb");
+  const std::string target = SavedBoardFileName(GetBoardFileName());
+  std::string name = ChangeFileExtension(target, "pcb");
   Board* const board = CurrentBoard;
   const SavedFile own = board->Saved;
   SaveType type = FormOfBoardFile();
-  const bool accepted = AskSavePcbFileName(name, type);
+  const bool accepted = AskSavePcbFileName(name, type, IsChangedByOthers(target) ? target : "");
   CurrentBoard = board;  // the dialog may have let another window come to the front
   if (!accepted || !ConfirmLosses(type)) return false;
   const std::string pattern = std::exchange(board->PatternName, "");  // from now on it is a board like others
@@ -72,8 +80,7 @@ bool SaveUnderPresentName(bool withRemark) {
   const std::string name = GetBoardFileName(), target = SavedBoardFileName(name);
   if (FileExists(target) && GetFileStamp(target) != CurrentBoard->Saved.Stamp) {
     if (CurrentBoard->Saved.Stamp == FileStamp()) return SaveBoardAs();
-    const bool isOwn = ExtractFileName(target) == ExtractFileName(name);
-    const int answer = isOwn ? AskOverwriteChangedFile(target) : AskOverwriteFile(target);
+    const int answer = IsChangedByOthers(target) ? AskOverwriteChangedFile(target) : AskOverwriteFile(target);
     if (answer == ButtonNo) return SaveBoardAs();
     if (answer != ButtonYes) return false;
   }

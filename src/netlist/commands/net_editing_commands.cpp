@@ -187,8 +187,8 @@ void DeleteConnectionsCommand() {
 }
 
 void SwapPinsCommand() {
-  DeselectAllAndRedraw();
   for (Pad *first = nullptr, *second = nullptr; PickPad(first, "Select a Pad to Swap"); DeselectAllAndRedraw()) {
+    DeselectAllAndRedraw();
     SelectPrimitive(first);
     RedrawRecord(first);
     if (!PickPad(second, "Select Pad To Be Swapped With " + FormatPinName(first))) continue;

@@ -22,11 +22,14 @@
 #include "common/messages.h"
 #include "common/options.h"
 #include "common/program_dialog.h"
+#include "common/progress.h"
 #include "common/slots.h"
 #include "common/strings.h"
 #include "common/texts.h"
 #include "common/value_scope.h"
+#include "edit/changed_objects.h"
 #include "files/auto_backup.h"
+#include "files/record_numbers.h"
 #include "netlist/eco_run.h"
 #include "netlist/net_utilities.h"
 #include "netlist/netlist_compare.h"
@@ -141,6 +144,7 @@ void ShowLoadedParts(const std::optional<WorldBox>& before) {
 // The user decides where the file knows little of the board. One that knows nothing and brings nothing is refused.
 bool IsMeantForBoard(const NetlistFile& netlist, const std::string& fileName) {
   const int known = CountNamedComponents(netlist), all = CountList(FirstComponent());
+  if (OperationAborted) return true;  // it ends before the backup
   if (known == 0 && netlist.Parts.empty() && BoardHasNets()) {
     ShowStopMessage("No Net In This File Joins Parts of This Board\r" + fileName);
     return false;
@@ -150,11 +154,19 @@ bool IsMeantForBoard(const NetlistFile& netlist, const std::string& fileName) {
                                          ButtonNo);
 }
 
-// False when the user stops because there is no backup. An empty board needs none.
+// False when the user stops what the command was about, or there is no backup of a board that isn't empty.
 bool BackUpBefore(const std::string& what, std::string& backup) {
-  if (!GetBoardExtents() && !BoardHasNets()) return true;
-  backup = BackUpBoard();
-  return !backup.empty() ||
+  const bool isEmpty = !GetBoardExtents() && !BoardHasNets();
+  if (!isEmpty && !OperationAborted) {
+    const StopAtEnd end;
+    const ProgressPhase phase("Backing Up The Board", CountBoardRecords().Total());
+    backup = BackUpBoard();
+  }
+  if (OperationAborted) {
+    ShowStopMessage("The board is as it was: " + what + " was stopped");
+    return false;
+  }
+  return isEmpty || !backup.empty() ||
          AskYesNoBox("The board could not be backed up, and " + what + " can't be undone. Go on all the same?",
                      ButtonNo);
 }
@@ -180,9 +192,10 @@ void LoadNetlistCommand() {
 }
 
 void ClearNetlistCommand() {
+  if (!RequireNetsLoaded()) return;
   std::string backup;
   if (!ConfirmClearConnections() || !BackUpBefore("clearing the netlist", backup)) return;
-  if (BoardHasNets()) MarkBoardModified();
+  MarkBoardModified();
   ClearNetlist();
   CallRedrawViewHook();
 }
@@ -195,6 +208,7 @@ void ShowConnectionLengthCommand() {
 }
 
 void ExportNetlistCommand() {
+  if (!FirstComponent() && !RequireNetsLoaded()) return;
   std::string name = ChangeFileExtension(GetBoardFileName(), "NET");
   if (!AskNetlistFileToSave(name)) return;
   WriteNetlistFile(name);
@@ -235,7 +249,7 @@ void RunEcoFileCommand() {
   EcoRemarks remarks;
   {
     const BusyCursor busy;
-    if (!RunEcoFile(name, &remarks)) return;
+    if (!RunEcoFile(name, &remarks) || TakeBackStoppedWork()) return;
   }
   if (HasStepChanges()) {
     MarkBoardModified();

@@ -84,10 +84,7 @@ class TApertureLibraryDialog : public TProgramDialog {
  private:
   // Each returns the row that is to be chosen afterwards.
   void On(int button, int (TApertureLibraryDialog::*use)(int chosen)) {
-    OnClick(button, [this, use] {
-      const AbortAside aside;  // an error ends what the button does, not the dialog
-      Fill((this->*use)(GetChoice(ApertureList)));
-    });
+    OnClick(button, [this, use] { Fill((this->*use)(GetChoice(ApertureList))); });
   }
 
   void Fill(int chosen) {

@@ -15,6 +15,7 @@
 #include "common/value_scope.h"
 #include "output/drill_files.h"
 #include "platform/files.h"
+#include "platform/io_result.h"
 #include "view/draw_state.h"
 #include "view/shapes.h"
 
@@ -33,6 +34,7 @@ void DrawHoleCross(WorldPoint at) {
 // The file that the drill reads has the name that notes on the board may have.
 bool MayReplaceText(const std::string& name) {
   if (!FileExists(name)) return true;
+  const IoResultAside aside;  // one that can't be read is asked about
   const std::string text = ReadWholeFile(name).value_or("");
   const bool isOfDrill = text.starts_with("M48") || text.starts_with("M72");
   return isOfDrill || AskOverwriteFile(name) == ButtonYes;

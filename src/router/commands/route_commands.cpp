@@ -209,7 +209,7 @@ void RoutePadToPadCommand() {
     SelectPrimitive(first);
     RedrawRecord(first);
     Pad* const second = PickPad(334, first);
-    if (!second) break;
+    if (!second) return DeselectAllAndRedraw();
     BeginUndoGroup("Route " + FormatPinName(first) + " to " + FormatPinName(second));
     const BusyCursor busy;
     BeginRouting(false);
@@ -220,7 +220,6 @@ void RoutePadToPadCommand() {
     }
     EndRouting(false);
   }
-  DeselectAllAndRedraw();
 }
 
 }  // namespace kdx

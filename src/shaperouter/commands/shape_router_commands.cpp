@@ -192,6 +192,24 @@ void RunRouterBatch() {
   if (!StartProgram(name, {}, ExtractDirectory(name))) ShowStopMessage("This file can't be run here\r" + name);
 }
 
+namespace {
+
+RouteImport ReadRoutes(const std::string& name, RouteStrangers& strangers, bool mayTakeRest) {
+  const BusyCursor busy;
+  return ReadRouteFile(name, &strangers, mayTakeRest);
+}
+
+bool AskTakeOtherRoutes(const RouteStrangers& strangers, const std::string& fileName) {
+  constexpr std::size_t most = 10;
+  std::string names;
+  for (std::size_t i = 0; i < std::min(strangers.Names.size(), most); ++i) names += "\r" + strangers.Names[i];
+  if (strangers.Names.size() > most) names += "\rand " + std::to_string(strangers.Names.size() - most) + " more";
+  return AskYesNoBox("These routes name what this board does not have:" + names +
+                     "\rImport the others, in place of the present routes?\r" + fileName);
+}
+
+}  // namespace
+
 void ImportShapeBasedRoutes() {
   std::string router = "sp10.exe";
   const std::string directory = ExtractDirectory(!rememberedBatch.empty() ? rememberedBatch
@@ -201,11 +219,11 @@ void ImportShapeBasedRoutes() {
   std::string name = directory.empty() ? files : directory + "/" + files;
   if (!AskExistingFileName("Shape Based Routes File", name, "rte", 0)) return;
   const bool wasModified = CurrentBoard->Modified, wasSinceBackup = CurrentBoard->ModifiedSinceBackup;
-  std::string stranger;
-  RouteImport result;
-  {
-    const BusyCursor busy;
-    result = ReadRouteFile(name, &stranger);
+  RouteStrangers strangers;
+  RouteImport result = ReadRoutes(name, strangers, false);
+  if (result == RouteImport::OtherBoard && strangers.AreFew) {
+    if (!AskTakeOtherRoutes(strangers, name)) return;
+    result = ReadRoutes(name, strangers, true);
   }
   if (result == RouteImport::Aborted) {
     CurrentBoard->Modified = wasModified;
@@ -214,7 +232,7 @@ void ImportShapeBasedRoutes() {
   }
   if (result == RouteImport::Unreadable) return;
   if (result == RouteImport::OtherBoard)
-    return ShowStopMessage("These routes don't fit this board: it has no " + stranger + "\r" + name);
+    return ShowStopMessage("These routes don't fit this board: it has no " + strangers.Names[0] + "\r" + name);
   if (result == RouteImport::CutOff) return ShowStopMessage(GetMessageText(124) + "\r" + name);
   if (result == RouteImport::NoRoutes) return ShowStopMessage("No Routes Found In " + name);
   MarkBoardModified();
