@@ -2,9 +2,13 @@
 // 10,000. How long the program hears nobody meanwhile counts, too.
 #include "support/poured_board.h"
 
+#include <cstdio>
+#include <cstring>
+#include <utility>
 #include <vector>
 
 #include "boarddb/connection.h"
+#include "boarddb/constructors.h"
 #include "boarddb/lookups.h"
 #include "boarddb/net.h"
 #include "boarddb/polygon.h"
@@ -12,6 +16,7 @@
 #include "boarddb/settings.h"
 #include "boarddb/track.h"
 #include "boarddb/undo.h"
+#include "boarddb/via.h"
 #include "boarddb/walks.h"
 #include "clearance/touch_search.h"
 #include "common/options.h"
@@ -26,6 +31,7 @@
 #include "router/route_run.h"
 #include "support/bench_window.h"
 #include "support/hand.h"
+#include "support/measure.h"
 #include "support/waits.h"
 #include "view/location.h"
 #include "view/view_transform.h"
@@ -74,6 +80,7 @@ class Measurement {
   void Trace();
   void Route();
   void Edit();
+  void EditLines();
   void MovePolygon();
   void ChangeAll();
   void TakeWhole(const char* what, FunctionRef<void()> command);
@@ -127,6 +134,41 @@ void Measurement::Route() {
   TakeBack();
 }
 
+// At places all over the pour, one step for each.
+void Measurement::EditLines() {
+  constexpr int places = 10;
+  std::vector<Track*> all, lines;
+  ForEachTrack([&](Track* track) {
+    if (track->Polygon) all.push_back(track);
+  });
+  for (int place = 0; place < places; ++place) lines.push_back(all[all.size() / places * place]);
+  const auto take = [&](const char* what, FunctionRef<void(Track*)> change) {
+    Take(what, places * 0.05, [&] {
+      for (Track* line : lines) {
+        BeginUndoGroup("Change");
+        change(line);
+        CompleteUndoGroup();
+      }
+    });
+  };
+  take("put 10 vias on the ground", [](Track* line) {
+    Via via;
+    via.X = line->X1;
+    via.Y = line->Y1;
+    via.Diameter = Mil(30);
+    Via* const added = NewVia(via);
+    AddViaRecorded(added);
+    SetNet(added, line->Net);
+  });
+  take("delete 10 of its lines", [](Track* line) {
+    RemoveTrack(line);
+    RecordDeleted(RecordKind::Track, line);
+  });
+  Take("undo all that", 2 * places * 0.05, [] {
+    for (int step = 0; step < 2 * places; ++step) Undo();
+  });
+}
+
 void Measurement::Edit() {
   Track* poured = nullptr;
   ForEachTrack([&](Track* track) {
@@ -142,6 +184,7 @@ void Measurement::Edit() {
   Take("the first edit of the ground", 0.05, widen);
   Take("the next", 0.05, widen);
   Take("undo", 0.05, Undo);
+  EditLines();
   Component* const chip = FirstComponent();
   const std::vector<InputEvent> place{MouseMove(700, 500), MouseClick(700, 500)};
   for (const char* what : {"take a chip up, and put it elsewhere", "the same again"})
@@ -217,6 +260,21 @@ Waits Measurement::Run() {
   return std::move(waits_);
 }
 
+// What memory alone adds: the tracks of the smaller board fit into the last cache of most processors, twice as many
+// don't. To copy them takes more than twice as long, and so does all that touches each of them.
+void ReportMemoryAlone() {
+  const auto secondsToCopy = [](std::size_t tracks) {
+    std::vector<char> from(tracks * sizeof(Track), 1), to(from.size());
+    return BestOf(50, [&] {
+      std::memcpy(to.data(), from.data(), from.size());
+      std::swap(from, to);
+    });
+  };
+  constexpr std::size_t poured = 65'000;
+  const double growth = secondsToCopy(2 * poured) / secondsToCopy(poured);
+  std::printf("for comparison, to copy the bytes of the tracks: twice the board %.4g times\n", growth);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -229,5 +287,6 @@ int main(int argc, char** argv) {
     once.KeepShorter(Measurement(*window, 16).Run());
     twice.KeepShorter(Measurement(*window, 32).Run());
   }
+  ReportMemoryAlone();
   return Waits::Report(once, twice) ? 0 : 1;
 }

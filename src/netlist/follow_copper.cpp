@@ -30,6 +30,8 @@ namespace kdx {
 
 namespace {
 
+constexpr std::size_t many = 500;  // changes or pads of a net, from which on it takes less to look at all of it
+
 // What a step has changed of a net.
 struct NetChanges {
   std::vector<const ChangedCopper*> Copper;
@@ -72,6 +74,7 @@ class NetLook {
 void NetLook::AtAll() {
   for (NetNode* node = net_->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) joinedPads_.push_back(node->Pad);
+  if (joinedPads_.size() > many) copper_.LookAroundAll();
   copper_.Separate({joinedPads_.begin(), joinedPads_.end()});
   for (Pad* pad : joinedPads_) joined_.Join(copper_.AnyPadOf(pad), pad);
   FollowPads();
@@ -130,6 +133,18 @@ void NetLook::PartWhatHasComeApart(CopperPieces& touched, const std::vector<Prim
   }
 }
 
+// Whether the first ones of these bundles are joined. The lines of a pour are, by others that cross them.
+bool AreJoined(JoinedCopper& copper, const std::vector<CopperPieces>& bundles, const JoinedCopper::Records& without) {
+  CopperPieces firsts;
+  for (const CopperPieces& bundle : bundles) {
+    if (without.contains(bundle.front().Record)) return false;
+    firsts.push_back(bundle.front());
+  }
+  copper.Separate(firsts);
+  return std::ranges::all_of(firsts,
+                             [&](CopperPiece piece) { return copper.PartOf(piece) == copper.PartOf(firsts[0]); });
+}
+
 // What changed copper touches now in the rest may have been apart. A pad tells where each piece was; a single one is
 // enough for all that the same piece joined before.
 void NetLook::JoinWhatMeets(const std::vector<PrimitiveHeader*>& now) {
@@ -151,6 +166,7 @@ void NetLook::JoinWhatMeets(const std::vector<PrimitiveHeader*>& now) {
     });
   }
   if (joinedBefore.size() < 2) return;
+  if (AreJoined(others, joinedBefore, changed)) return;
   Pad* last = nullptr;
   for (const CopperPieces& pieces : joinedBefore)
     for (const CopperPiece& piece : pieces) {
@@ -249,8 +265,6 @@ void NetLook::MoveTo(Connection* connection, const Link& link) {
   SetConnectionNodeB(connection, b);
   SetConnectionRouted(connection, 0);
 }
-
-constexpr std::size_t many = 500;  // changes of a net, from which on it takes less to look at the whole net
 
 // The nets that pieces without a net join, through others of their kind. A step may change thousands that hang
 // together, as an imported film that lies on all nets: each is looked around only once, and when all nets of such a

@@ -2,8 +2,8 @@
 #include "netlist/joined_copper.h"
 
 #include <cmath>
+#include <map>
 #include <optional>
-#include <set>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -66,6 +66,8 @@ int LayerOfPiece(const CopperPiece& piece) {
   return piece.Layer ? piece.Layer : piece.Record->Layer;
 }
 
+bool LeadsThroughBoard(const CopperPiece& piece) { return piece.Record && LayerOfPiece(piece) == MultiLayer; }
+
 std::optional<CopperPiece> RegionOf(const Pad* pad) {
   const auto region = FindRegionOfPad(*pad);
   if (!region) return std::nullopt;
@@ -74,21 +76,19 @@ std::optional<CopperPiece> RegionOf(const Pad* pad) {
 
 // Each layer for itself: the lines of pours on both sides cross everywhere.
 BoxGroups GroupTouching(const CopperPieces& pieces) {
-  BoxGroups groups(int(pieces.size()));
-  std::set<int> layers;
+  std::map<int, std::vector<NumberedBox>> layers;
   std::vector<WorldBox> solid;
   for (const CopperPiece& piece : pieces) {
-    layers.insert(LayerOfPiece(piece));
+    const WorldBox box = GrowBox(GetIndexBox(piece.Record), 1);  // halves of odd sizes are rounded
+    layers[LayerOfPiece(piece)].push_back({box, int(solid.size())});
     solid.push_back(SolidPart(piece.Record));
   }
+  const std::vector<NumberedBox> onAll = std::exchange(layers[MultiLayer], {});
   if (layers.size() > 1) layers.erase(MultiLayer);
-  std::vector<NumberedBox> boxes;
+  BoxGroups groups(int(pieces.size()));
   int questions = 0;
-  for (const int layer : layers) {
-    boxes.clear();
-    for (int number = 0; number < int(pieces.size()); ++number)
-      if (const int own = LayerOfPiece(pieces[number]); own == layer || own == MultiLayer)
-        boxes.push_back({GrowBox(GetIndexBox(pieces[number].Record), 1), number});  // halves of odd sizes are rounded
+  for (auto& [layer, boxes] : layers) {
+    boxes.insert(boxes.end(), onAll.begin(), onAll.end());
     groups.JoinTouching(boxes, [&](int a, int b) {
       if (++questions % 1024 == 0) PumpFollowUp();
       return BoxesOverlap(solid[a], solid[b]) || DoTouch(pieces[a], pieces[b]);
@@ -143,20 +143,23 @@ void JoinedCopper::ForEachNeighbour(const PrimitiveHeader* record, FunctionRef<v
   if (const auto region = RegionOf(static_cast<const Pad*>(record))) found(*region);
 }
 
-bool JoinedCopper::AreJoined(CopperPiece a, CopperPiece b) {
+bool JoinedCopper::AreJoined(CopperPiece a, CopperPiece b, Efforts& efforts) {
   for (;;) {
     const int partA = PartOf(a), partB = PartOf(b);
     if (partA == partB) return true;
     if (IsWhole(partA) || IsWhole(partB)) return false;
-    LookAround(parts_[partA].Size <= parts_[partB].Size ? partA : partB);
+    const int before = effort_;
+    const bool isA = efforts.OnA <= efforts.OnB;
+    LookAround(isA ? partA : partB);
+    (isA ? efforts.OnA : efforts.OnB) += effort_ - before;
   }
 }
 
 void JoinedCopper::Separate(const CopperPieces& pieces) {
-  if (pieces.size() >= many && looks_ < many) LookAroundAll();
   std::optional<CopperPiece> rest;
+  Efforts efforts;
   for (const CopperPiece& piece : pieces)
-    if (!rest || (!AreJoined(*rest, piece) && IsWhole(PartOf(*rest)))) rest = piece;
+    if (!rest || (!AreJoined(*rest, piece, efforts) && IsWhole(PartOf(*rest)))) rest = piece;
 }
 
 Pad* JoinedCopper::AnyPadOf(CopperPiece piece) {
@@ -208,14 +211,19 @@ void JoinedCopper::LookAroundFirst(CopperPiece piece) {
 }
 
 void JoinedCopper::LookAround(int part) {
-  if (++looks_ == many) return LookAroundAll();
+  constexpr int look = 50, many = 20'000;  // pieces met; a look takes as long as to meet so many
+  if (effort_ >= many && !hasLookedAround_) return LookAroundAll();
+  effort_ += look;
   const int next = parts_[part].FirstOpen;
   parts_[part].FirstOpen = parts_[next].NextOpen;
-  ForEachJoined(pieces_[next], [&](CopperPiece other) { part = Join(part, PartOf(other)); });
+  ForEachJoined(pieces_[next], [&](CopperPiece other) {
+    ++effort_;
+    part = Join(part, PartOf(other));
+  });
 }
 
 void JoinedCopper::LookAroundAll() {
-  looks_ = many;
+  hasLookedAround_ = true;
   CopperPieces pieces;
   const auto add = [&](PrimitiveHeader* record) {
     if (Joins(record)) AddPieces(record, pieces);
@@ -227,9 +235,10 @@ void JoinedCopper::LookAroundAll() {
   PumpFollowUp();
   pieces_.Reserve(pieces_.Count() + int(pieces.size()));
   parts_.reserve(pieces_.Count() + pieces.size());
+  std::vector<int> parts;
   for (int piece = 0; piece < int(pieces.size()); ++piece) {
-    const int part = PartOf(pieces[piece]);
-    Join(PartOf(pieces[groups.Of(piece)]), part);
+    parts.push_back(PartOf(pieces[piece]));
+    Join(RootOf(parts[groups.Of(piece)]), parts[piece]);
   }
   for (const CopperPiece& piece : pieces)
     if (piece.Record->Kind == RecordKind::Pad)
@@ -244,8 +253,15 @@ int JoinedCopper::Join(int a, int b) {
   from.Parent = a;
   to.Size += from.Size;
   if (!IsWhole(b)) {
-    (IsWhole(a) ? to.FirstOpen : parts_[to.LastOpen].NextOpen) = from.FirstOpen;
-    to.LastOpen = from.LastOpen;
+    if (IsWhole(a)) {
+      to.FirstOpen = from.FirstOpen;
+      to.LastOpen = from.LastOpen;
+    } else if (from.Size == 1 && LeadsThroughBoard(pieces_[b])) {  // the shortest way to far parts
+      parts_[from.LastOpen].NextOpen = std::exchange(to.FirstOpen, from.FirstOpen);
+    } else {
+      parts_[to.LastOpen].NextOpen = from.FirstOpen;
+      to.LastOpen = from.LastOpen;
+    }
   }
   if (to.AnyPad == none)
     to.AnyPad = from.AnyPad;

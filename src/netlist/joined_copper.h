@@ -59,6 +59,7 @@ class JoinedCopper {
   bool IsWhole(int part) const { return parts_[part].FirstOpen == none; }
   // What it touches belongs to its part at once. For pieces that hold many others together.
   void LookAroundFirst(CopperPiece piece);
+  void LookAroundAll();  // at once; for questions about most of the net
   // Looks around until all parts that these belong to are whole but one at most, and no further.
   void Separate(const CopperPieces& pieces);
   // Those that are part of the netlist.
@@ -74,12 +75,16 @@ class JoinedCopper {
     int NextPad;              // in a ring
     int AnyPad = none;
   };
-  static constexpr int none = -1, many = 300;
+  static constexpr int none = -1;
 
-  bool AreJoined(CopperPiece a, CopperPiece b);  // if not, one of their parts is whole
+  // What it took to look around on either side. Whoever has had less is next: the smaller part decides how long a
+  // question takes, and what one piece finds spares the others their looks.
+  struct Efforts {
+    int OnA = 0, OnB = 0;
+  };
+  bool AreJoined(CopperPiece a, CopperPiece b, Efforts& efforts);  // if not, one of their parts is whole
   void ForEachJoined(CopperPiece piece, FunctionRef<void(CopperPiece)> found);
   void LookAround(int part);
-  void LookAroundAll();
   int RootOf(int part);
   int Join(int a, int b);  // answers what both are now
   const std::vector<Pad*>& PadsOnRegion(CopperPiece region);
@@ -87,7 +92,8 @@ class JoinedCopper {
   Net* const net_;
   const Records* const without_;  // is not there
   Numbering<CopperPiece, CopperPiece::Hash> pieces_;
-  int looks_ = 0;
+  int effort_ = 0;
+  bool hasLookedAround_ = false;
   std::vector<Part> parts_;  // by the number of the piece that each begins with
   std::unordered_map<CopperPiece, std::vector<Pad*>, CopperPiece::Hash> tied_;  // to each region
 };

@@ -240,21 +240,30 @@ void PlacementSearch::Look(int index, std::size_t around) {
     if (units_[other].Own.HasPlace) around_.Lanes.emplace_back(GrowBox(units_[other].BodyNow(), room), room);
 }
 
-// All units, in their order; on a large board those around its place, and around the one where its connections lead.
+// All units; on a large board those around its place, and around the one where its connections lead.
 void PlacementSearch::FindNearby(int index, std::size_t around) {
   constexpr std::size_t smallBoard = 4 * usuallyAround, fewest = 30;
-  const bool takesAll = units_.size() <= std::max(around, smallBoard);
-  const PlacedUnit& own = units_[index].Own;
-  const WorldPoint wanted = takesAll ? own.At : FindWantedPlace();
-  const WorldBox here = own.HasPlace ? GrowBox(bodies_[index], 2 * Mil(mostFineRoom)) : WorldBox{};
+  if (units_.size() <= std::max(around, smallBoard)) {
+    nearby_.resize(units_.size());
+    std::iota(nearby_.begin(), nearby_.end(), 0);
+    return;
+  }
+  ++looks_;
+  seen_.resize(units_.size());
+  nearby_.clear();
+  const auto add = [&](const WorldBox& box) {
+    bodies_.Raster().HasOverlap(box, [&](int unit) {
+      if (std::exchange(seen_[unit], looks_) != looks_) nearby_.push_back(unit);
+      return false;
+    });
+  };
+  const WorldPoint wanted = FindWantedPlace();
   double reach = std::sqrt(AreaOf(task_.Outline) * double(around) / double(units_.size())) / 2;
   do {
-    const WorldBox there = GrowBox({wanted.X, wanted.Y, wanted.X, wanted.Y}, std::int64_t(reach));
-    nearby_.clear();
-    for (int n = 0; n < int(units_.size()); ++n)
-      if (takesAll || Overlap(bodies_[n], there) || Overlap(bodies_[n], here)) nearby_.push_back(n);
+    add(GrowBox({wanted.X, wanted.Y, wanted.X, wanted.Y}, std::int64_t(reach)));
     reach *= 2;
-  } while (!takesAll && nearby_.size() < fewest && reach < maxCoordinate);
+  } while (nearby_.size() < fewest && reach < maxCoordinate);
+  if (units_[index].Own.HasPlace) add(GrowBox(bodies_[index], 2 * Mil(mostFineRoom)));
 }
 
 void PlacementSearch::NoteBodies() {

@@ -26,6 +26,7 @@ constexpr int fewestGenerations = 10, mostGenerations = 24;
 constexpr int unitsTimesGenerations = 4000;  // a large board gets fewer generations
 constexpr int patience = 8;                  // generations without a better outcome that end it
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
+constexpr double mostAnew = 400;        // of them, in one search
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 0.5;    // of what is too much in the cells, as so many inches of connections
@@ -223,7 +224,8 @@ class Refinement {
       if (generation > 0 || number > 0) Arrange(search, outcome.Units, seed);  // the first one takes them as they lie
       search.Improve(isWanted);
     } else if (isAnew || number >= exploringSearches) {
-      search.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
+      const double share = std::min(shareOfSearch * (number + 1), mostAnew / double(units_.size()));
+      search.PlaceAnew(isAnew ? 1 : share, isWanted);
       search.Improve(isWanted);
     } else {
       search.Explore(std::min(2 * int(units_.size()), mostSteps), isWanted);

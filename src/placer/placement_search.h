@@ -214,8 +214,10 @@ class PlacementSearch {
   std::array<BoxList, 2> freeTexts_;     // on each side, when there is room to spare
   Surroundings around_;                  // of the unit that is looked at
   Numbers nearby_;                       // the units that may matter to it
-  MovingBoxes bodies_;                   // of all units
-  Numbers moved_;                        // those that are not noted there: whoever moves a unit adds it
+  Numbers seen_;                         // the last look that found each unit
+  int looks_ = 0;
+  MovingBoxes bodies_;  // of all units
+  Numbers moved_;       // those that are not noted there: whoever moves a unit adds it
   std::vector<std::pair<Length, WorldBox>> neighbours_;
   std::vector<Length> xs_, ys_;
   RangeDistances farX_, farY_;  // their sum is at most the length of its connections
