@@ -183,9 +183,12 @@ void PlacementSearch::FindLanes() {
 bool PlacementSearch::IsLarge(int net) const { return int(owners_[net].size()) > largeNet; }
 
 // With two pins, as a crystal does.
-bool PlacementSearch::BelongsTo(const Unit& unit, const Unit& leader) const {
-  return unit.Own.Leader == int(&leader - units_.data()) &&
-         std::ranges::count_if(unit.Nets, [this](int net) { return net >= firstTie_; }) > 1;
+bool PlacementSearch::BelongsToChip(const Unit& unit) const {
+  return std::ranges::count_if(unit.Nets, [this](int net) { return net >= firstTie_; }) > 1;
+}
+
+bool PlacementSearch::IsDrawnTo(const Unit& unit, const Unit& leader) const {
+  return drawn_ != Drawn::Nobody && Follows(unit, leader) && (drawn_ == Drawn::All || BelongsToChip(unit));
 }
 
 void PlacementSearch::Look(int index, std::size_t around) {
@@ -223,7 +226,7 @@ void PlacementSearch::Look(int index, std::size_t around) {
     if (&other == &unit || !other.Own.HasPlace) continue;
     const int turn = other.Own.Turn;
     const WorldPoint at = other.Own.At;
-    if (ShareRoom(unit.Own, other.Own) && !(isDrawnIn_ && (BelongsTo(unit, other) || BelongsTo(other, unit))))
+    if (ShareRoom(unit.Own, other.Own) && !IsDrawnTo(unit, other) && !IsDrawnTo(other, unit))
       around_.Rooms.Add(ShiftBox(other.Room[turn], at));
     if (other.IsFine) around_.Escapes.Add(ShiftBox(other.Escape[turn], at));
     if (unit.IsFine)
