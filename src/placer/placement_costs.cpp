@@ -244,7 +244,8 @@ void PlacementSearch::FindNearby(int index, std::size_t around) {
   const PlacedUnit& own = units_[index].Own;
   const WorldPoint wanted = takesAll ? own.At : FindWantedPlace();
   const WorldBox here = own.HasPlace ? GrowBox(bodies_[index], 2 * Mil(mostFineRoom)) : WorldBox{};
-  double reach = std::sqrt(AreaOf(task_.Outline) * double(around) / double(units_.size())) / 2;
+  // The outline may be no more than a line.
+  double reach = std::max(1.0, std::sqrt(AreaOf(task_.Outline) * double(around) / double(units_.size())) / 2);
   do {
     const WorldBox there = GrowBox({wanted.X, wanted.Y, wanted.X, wanted.Y}, std::int64_t(reach));
     nearby_.clear();
