@@ -2,6 +2,9 @@
 // 10,000. How long the program hears nobody meanwhile counts, too.
 #include "support/poured_board.h"
 
+#include <cstdio>
+#include <cstring>
+#include <utility>
 #include <vector>
 
 #include "boarddb/connection.h"
@@ -28,6 +31,7 @@
 #include "router/route_run.h"
 #include "support/bench_window.h"
 #include "support/hand.h"
+#include "support/measure.h"
 #include "support/waits.h"
 #include "view/location.h"
 #include "view/view_transform.h"
@@ -256,6 +260,21 @@ Waits Measurement::Run() {
   return std::move(waits_);
 }
 
+// What memory alone adds: the tracks of the smaller board fit into the last cache of most processors, twice as many
+// don't. To copy them takes more than twice as long, and so does all that touches each of them.
+void ReportMemoryAlone() {
+  const auto secondsToCopy = [](std::size_t tracks) {
+    std::vector<char> from(tracks * sizeof(Track), 1), to(from.size());
+    return BestOf(50, [&] {
+      std::memcpy(to.data(), from.data(), from.size());
+      std::swap(from, to);
+    });
+  };
+  constexpr std::size_t poured = 65'000;
+  const double growth = secondsToCopy(2 * poured) / secondsToCopy(poured);
+  std::printf("for comparison, to copy the bytes of the tracks: twice the board %.4g times\n", growth);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -268,5 +287,6 @@ int main(int argc, char** argv) {
     once.KeepShorter(Measurement(*window, 16).Run());
     twice.KeepShorter(Measurement(*window, 32).Run());
   }
+  ReportMemoryAlone();
   return Waits::Report(once, twice) ? 0 : 1;
 }

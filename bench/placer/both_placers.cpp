@@ -1,7 +1,9 @@
 // both_placers.cpp: places the components of real boards anew, from a heap, and compares with how they were placed.
-// usage: bench_both_placers DIRECTORY [--route GRIDS] [--only NAME] [--to OUTPUT] [--seed N] [--lock] [--method METHOD]
-// DIRECTORY holds NAME-open.pcb; --route also tells what stays open on both placements, on so many grids, that of the
-// job and finer ones; --lock leaves connectors where they are; the placed boards go to OUTPUT/NAME-METHOD.pcb
+// usage: bench_both_placers DIRECTORY [--route GRIDS] [--only NAME [--like JOB]] [--to OUTPUT] [--seed N] [--lock]
+//   [--method METHOD]
+// DIRECTORY holds NAME-open.pcb; --like tells whose rules a board takes that is no job itself; --route also tells what
+// stays open on both placements, on so many grids, that of the job and finer ones; --lock leaves connectors where they
+// are; the placed boards go to OUTPUT/NAME-METHOD.pcb
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -200,7 +202,7 @@ void Unroute() {
 }
 
 struct Arguments {
-  std::string directory, only, output, method;
+  std::string directory, only, like, output, method;
   int grids = 0;  // to route on
   unsigned seed = 0;
   bool locksConnectors = false;
@@ -269,11 +271,13 @@ int main(int argc, char** argv) {
     if (option == "--seed" && i + 1 < argc) options.seed = unsigned(std::atoi(argv[++i]));
     if (option == "--method" && i + 1 < argc) options.method = argv[++i];
     if (option == "--only" && i + 1 < argc) options.only = argv[++i];
+    if (option == "--like" && i + 1 < argc) options.like = argv[++i];
     if (option == "--to" && i + 1 < argc) options.output = argv[++i];
   }
   bool kept = true;
-  for (const Job& job : jobs) {
-    if (!options.only.empty() && options.only != job.name) continue;
+  for (Job job : jobs) {
+    if (!options.only.empty() && (options.like.empty() ? options.only : options.like) != job.name) continue;
+    if (!options.like.empty()) job.name = options.only.c_str();
     const auto isWanted = [&](const char* method) { return options.method.empty() || options.method == method; };
     if (isWanted("hand") && options.grids > 0) kept &= Measure(job, "hand", nullptr, options);
     if (isWanted("rules")) kept &= Measure(job, "rules", PlaceByRules, options);

@@ -25,6 +25,8 @@ constexpr float againstLayer = 0.5F;  // what a step costs more against the dire
 constexpr float viaCost = 6;          // of a change of layers, as so many lanes
 constexpr float viaLanes = 3;         // that a via takes up, across and upright
 constexpr float greed = 1.1F;         // so much does the rest of a way count: that is a little faster
+constexpr float hastyGreed = 2;       // of very many ways: they are looked for hardly beside the straight line
+constexpr std::size_t veryMany = 4000;
 
 // What share of the free room in a cell is easily used; beyond, it gets dearer. From a little less on, it is crowded.
 constexpr float usedByTracks = 0.8F, usedByVias = 0.5F, harmless = 0.7F;
@@ -112,6 +114,7 @@ class RoutingMap {
 
   // All connections, then once more those that cross what is too full; that costs more. False when `goesOn` ended it.
   bool Route(std::vector<RoughRoute>& connections, int round, FunctionRef<bool()> goesOn) {
+    greed_ = connections.size() < veryMany ? greed : hastyGreed;
     if (round > 0) weight_ *= growth;
     for (int cell = 0; cell < int(used_.size()); ++cell) {
       if (round > 0 && !CountsVias(cell)) history_[cell] += remembered * std::max(ExcessOf(cell), 0.0F) / lanes;
@@ -219,7 +222,7 @@ class RoutingMap {
       if (cost_[cell] == noWay) reached_.push_back(cell);
       cost_[cell] = cost;
       from_[cell] = before;
-      open_.Push(cost + greed * rest(place, layer), {cost, cell});
+      open_.Push(cost + greed_ * rest(place, layer), {cost, cell});
     };
     for (int layer = 0; layer < layers_; ++layer)
       if (Has(connection.From, layer)) offer(start, layer, -1, 0);
@@ -255,7 +258,7 @@ class RoutingMap {
   std::vector<float> history_, price_, cost_;
   std::vector<int> from_, reached_;
   OpenEnds open_;
-  float weight_ = firstWeight;
+  float weight_ = firstWeight, greed_ = greed;
 };
 
 // The shortest tree between the lands of a net.

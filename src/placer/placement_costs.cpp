@@ -183,9 +183,12 @@ void PlacementSearch::FindLanes() {
 bool PlacementSearch::IsLarge(int net) const { return int(owners_[net].size()) > largeNet; }
 
 // With two pins, as a crystal does.
-bool PlacementSearch::BelongsTo(const Unit& unit, const Unit& leader) const {
-  return unit.Own.Leader == int(&leader - units_.data()) &&
-         std::ranges::count_if(unit.Nets, [this](int net) { return net >= firstTie_; }) > 1;
+bool PlacementSearch::BelongsToChip(const Unit& unit) const {
+  return std::ranges::count_if(unit.Nets, [this](int net) { return net >= firstTie_; }) > 1;
+}
+
+bool PlacementSearch::IsDrawnTo(const Unit& unit, const Unit& leader) const {
+  return drawn_ != Drawn::Nobody && Follows(unit, leader) && (drawn_ == Drawn::All || BelongsToChip(unit));
 }
 
 void PlacementSearch::Look(int index, std::size_t around) {
@@ -223,7 +226,7 @@ void PlacementSearch::Look(int index, std::size_t around) {
     if (&other == &unit || !other.Own.HasPlace) continue;
     const int turn = other.Own.Turn;
     const WorldPoint at = other.Own.At;
-    if (ShareRoom(unit.Own, other.Own) && !(isDrawnIn_ && (BelongsTo(unit, other) || BelongsTo(other, unit))))
+    if (ShareRoom(unit.Own, other.Own) && !IsDrawnTo(unit, other) && !IsDrawnTo(other, unit))
       around_.Rooms.Add(ShiftBox(other.Room[turn], at));
     if (other.IsFine) around_.Escapes.Add(ShiftBox(other.Escape[turn], at));
     if (unit.IsFine)
@@ -237,22 +240,31 @@ void PlacementSearch::Look(int index, std::size_t around) {
     if (units_[other].Own.HasPlace) around_.Lanes.emplace_back(GrowBox(units_[other].BodyNow(), room), room);
 }
 
-// All units, in their order; on a large board those around its place, and around the one where its connections lead.
+// All units; on a large board those around its place, and around the one where its connections lead.
 void PlacementSearch::FindNearby(int index, std::size_t around) {
   constexpr std::size_t smallBoard = 4 * usuallyAround, fewest = 30;
-  const bool takesAll = units_.size() <= std::max(around, smallBoard);
-  const PlacedUnit& own = units_[index].Own;
-  const WorldPoint wanted = takesAll ? own.At : FindWantedPlace();
-  const WorldBox here = own.HasPlace ? GrowBox(bodies_[index], 2 * Mil(mostFineRoom)) : WorldBox{};
+  if (units_.size() <= std::max(around, smallBoard)) {
+    nearby_.resize(units_.size());
+    std::iota(nearby_.begin(), nearby_.end(), 0);
+    return;
+  }
+  ++looks_;
+  seen_.resize(units_.size());
+  nearby_.clear();
+  const auto add = [&](const WorldBox& box) {
+    bodies_.Raster().HasOverlap(box, [&](int unit) {
+      if (std::exchange(seen_[unit], looks_) != looks_) nearby_.push_back(unit);
+      return false;
+    });
+  };
+  const WorldPoint wanted = FindWantedPlace();
   // The outline may be no more than a line.
   double reach = std::max(1.0, std::sqrt(AreaOf(task_.Outline) * double(around) / double(units_.size())) / 2);
   do {
-    const WorldBox there = GrowBox({wanted.X, wanted.Y, wanted.X, wanted.Y}, std::int64_t(reach));
-    nearby_.clear();
-    for (int n = 0; n < int(units_.size()); ++n)
-      if (takesAll || Overlap(bodies_[n], there) || Overlap(bodies_[n], here)) nearby_.push_back(n);
+    add(GrowBox({wanted.X, wanted.Y, wanted.X, wanted.Y}, std::int64_t(reach)));
     reach *= 2;
-  } while (!takesAll && nearby_.size() < fewest && reach < maxCoordinate);
+  } while (nearby_.size() < fewest && reach < maxCoordinate);
+  if (units_[index].Own.HasPlace) add(GrowBox(bodies_[index], 2 * Mil(mostFineRoom)));
 }
 
 void PlacementSearch::NoteBodies() {

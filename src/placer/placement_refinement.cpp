@@ -26,6 +26,7 @@ constexpr int fewestGenerations = 10, mostGenerations = 24;
 constexpr int unitsTimesGenerations = 4000;  // a large board gets fewer generations
 constexpr int patience = 8;                  // generations without a better outcome that end it
 constexpr double shareOfSearch = 0.05;  // of the units: the first search takes so many off, the second twice as many
+constexpr double mostAnew = 400;        // of them, in one search
 constexpr int exploringSearches = 3;    // of the other generations: they only try neighbours
 constexpr int mostSteps = 80;           // of these, two for each unit
 constexpr double excessWeight = 0.5;    // of what is too much in the cells, as so many inches of connections
@@ -76,6 +77,7 @@ constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find p
 constexpr double leastUse = 20;                    // of a grid, for each of its nodes
 
 constexpr double mostNodesOnce = 2'000'000;  // of a board on which trial routes choose
+constexpr double mostShared = 0.0012;        // of the nodes, where there is room to spare
 constexpr double sharedWeight = 2;           // inches that a shared node costs there beside what it costs anyway
 
 struct Outcome {
@@ -175,7 +177,8 @@ class Refinement {
     std::erase_if(outcomes_, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
     if (!isStopped_ && !outcomes_.empty() && plan_.End == Ending::Routed) ChooseByRoutes();
     if (!isStopped_ && !outcomes_.empty() && plan_.End == Ending::Untangled) UntangleAll();
-    if (!isStopped_ && !outcomes_.empty() && plan_.End != Ending::Untangled) DrawIn();
+    if (!isStopped_ && !outcomes_.empty() && plan_.End != Ending::Untangled) DrawIn(Drawn::Crystals);
+    if (!isStopped_ && !outcomes_.empty() && plan_.End == Ending::Best && HasRoomToSpare()) DrawIn(Drawn::All);
     if (!isStopped_) PlaceAbove(units_, task_);
   }
 
@@ -221,7 +224,8 @@ class Refinement {
       if (generation > 0 || number > 0) Arrange(search, outcome.Units, seed);  // the first one takes them as they lie
       search.Improve(isWanted);
     } else if (isAnew || number >= exploringSearches) {
-      search.PlaceAnew(isAnew ? 1 : shareOfSearch * (number + 1), isWanted);
+      const double share = std::min(shareOfSearch * (number + 1), mostAnew / double(units_.size()));
+      search.PlaceAnew(isAnew ? 1 : share, isWanted);
       search.Improve(isWanted);
     } else {
       search.Explore(std::min(2 * int(units_.size()), mostSteps), isWanted);
@@ -263,10 +267,18 @@ class Refinement {
     if (!isStopped_) Take(*std::min_element(routed.begin(), routed.end(), IsCheaper));
   }
 
+  // Supply capacitors near their pins take the ways of tracks: there must be others.
+  bool HasRoomToSpare() {
+    if (TrialRoutes::CountNodes(task_) > mostNodesOnce) return false;
+    TrialRoutes routes(task_, units_);
+    return routes.RouteAll([this] { return IsWanted(); }) &&
+           routes.Shared() < mostShared * TrialRoutes::CountNodes(task_);
+  }
+
   // Untangling sees to this by itself.
-  void DrawIn() {
+  void DrawIn(Drawn which) {
     int steps = 0;
-    PlacementSearch(task_, units_, 1).DrawIn([&] {
+    PlacementSearch(task_, units_, 1).DrawIn(which, [&] {
       if (++steps % 1000 == 0 && !goesOn_(done_)) isStopped_ = true;
       return IsWanted();
     });

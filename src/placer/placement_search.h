@@ -28,6 +28,13 @@ enum class Arrangement {
   AroundOthers,  // the same, and what has a place stays about there
 };
 
+// Which units are drawn to their pins.
+enum class Drawn {
+  Nobody,
+  Crystals,  // and what else belongs to a chip with two pins
+  All,       // supply capacitors, too
+};
+
 // Units that lie on others, or outside, wait at first and are placed again as soon as there is room.
 class PlacementSearch {
  public:
@@ -52,9 +59,8 @@ class PlacementSearch {
   // All units have places.
   void Shorten(FunctionRef<bool()> goesOn);
 
-  // Moves crystals, and what else belongs to a chip with two pins, to these, whatever the routes. All units have
-  // places.
-  void DrawIn(FunctionRef<bool()> goesOn);
+  // Whatever the routes. All units have places.
+  void DrawIn(Drawn which, FunctionRef<bool()> goesOn);
 
   // Moves units so that their connections are routed with less copper, fewer vias and fewer conflicts. All units have
   // places, and the routes are those of these units. The heat is what a change may cost, `work` says how long.
@@ -128,7 +134,9 @@ class PlacementSearch {
   void TakeTurns(Unit& unit);
   void FindLanes();
   bool IsLarge(int net) const;
-  bool BelongsTo(const Unit& unit, const Unit& leader) const;
+  bool Follows(const Unit& unit, const Unit& leader) const { return unit.Own.Leader == int(&leader - units_.data()); }
+  bool BelongsToChip(const Unit& unit) const;
+  bool IsDrawnTo(const Unit& unit, const Unit& leader) const;
   static constexpr std::size_t usuallyAround = 100;          // units; on a small board all of them
   void Look(int index, std::size_t around = usuallyAround);  // fills `around_`
   void FindNearby(int index, std::size_t around);
@@ -198,7 +206,7 @@ class PlacementSearch {
   Numbers movable_;
   std::vector<Numbers> owners_;  // the units on each net
   double roomToSpare_ = 0;       // 1 on an empty board, 0 on a full one: so much does crowding count
-  bool isDrawnIn_ = false;       // crystals may stand in the room for the tracks of their chip
+  Drawn drawn_ = Drawn::Nobody;  // these may stand in the room for the tracks of their chip
   int firstTie_ = 0;             // from there on, nets only tie a supply capacitor to its pin
 
   std::array<WorldBox, 4> beyondEdges_;  // of the board
@@ -206,8 +214,10 @@ class PlacementSearch {
   std::array<BoxList, 2> freeTexts_;     // on each side, when there is room to spare
   Surroundings around_;                  // of the unit that is looked at
   Numbers nearby_;                       // the units that may matter to it
-  MovingBoxes bodies_;                   // of all units
-  Numbers moved_;                        // those that are not noted there: whoever moves a unit adds it
+  Numbers seen_;                         // the last look that found each unit
+  int looks_ = 0;
+  MovingBoxes bodies_;  // of all units
+  Numbers moved_;       // those that are not noted there: whoever moves a unit adds it
   std::vector<std::pair<Length, WorldBox>> neighbours_;
   std::vector<Length> xs_, ys_;
   RangeDistances farX_, farY_;  // their sum is at most the length of its connections

@@ -25,6 +25,7 @@ constexpr double tieWeight = 4;                      // as connections and their
 constexpr int quickChanges = 500'000;
 constexpr double quickStartHeat = 0.5, quickEndHeat = 0.01, quickTieWeight = 3;
 constexpr int drawingChanges = 10'000, mostDrawingChanges = 100'000;  // of each unit that is drawn in, and of all
+constexpr Length nearEnough = Mil(150);  // for supply capacitors: nearer, they shut fine pins in
 
 // Of a square inch that lands take of the escapes of fine pins, as so many inches of connections. Trial routes know of
 // what blocks their way, but not that others will need it, too.
@@ -33,9 +34,11 @@ constexpr double blockingBesideRoutes = 0.5;  // a share of it
 
 }  // namespace
 
-// In square units. The lands of others are taken as squares where the unit lies aslant.
+// In square units. The lands of others are taken as squares where the unit lies aslant. What belongs to
+// its pins has to stand there.
 double PlacementSearch::TakenOfEscape(const Unit& fine, const Unit& other) const {
   if (!fine.IsFine || &fine == &other || !other.Own.HasPlace) return 0;
+  if (Follows(other, fine) && BelongsToChip(other)) return 0;
   const Length reach = task_.Via + 2 * task_.Lane;
   if (OverlapOf(GrowBox(fine.BodyNow(), reach), other.BodyNow()) == 0) return 0;
   const WorldBox escape = fine.Own.IsAslant
@@ -109,14 +112,16 @@ double PlacementSearch::CrowdingOf(const Places& units) {
   return sum;
 }
 
-// Supply capacitors stand near enough: nearer, they shut fine pins in.
-void PlacementSearch::DrawIn(FunctionRef<bool()> goesOn) {
-  isDrawnIn_ = true;
+void PlacementSearch::DrawIn(Drawn which, FunctionRef<bool()> goesOn) {
+  drawn_ = which;
+  const Length near = which == Drawn::All ? nearEnough : 0;
+  const auto excessOf = [&](int tie) { return std::max(LengthOf(tie) - near, 0.0); };
   Numbers drawn;
   for (int index : movable_)
-    if (const int leader = units_[index].Own.Leader; leader >= 0 && BelongsTo(units_[index], units_[leader]))
+    if (const int leader = units_[index].Own.Leader;
+        leader >= 0 && IsDrawnTo(units_[index], units_[leader]) && excessOf(units_[index].Nets.back()) > 0)
       drawn.push_back(index);
-  const auto costOf = [this](int net) { return (net < firstTie_ ? 1 : quickTieWeight) * LengthOf(net); };
+  const auto costOf = [&](int net) { return net < firstTie_ ? LengthOf(net) : quickTieWeight * excessOf(net); };
   const int changes = int(std::min<std::size_t>(drawingChanges * drawn.size(), mostDrawingChanges));
   for (int n = 0; n < changes && goesOn(); ++n) {
     const Places before = n % 2 != 0 ? ChangeAny(drawn) : PushToPin(drawn[random_() % drawn.size()]);
@@ -172,6 +177,8 @@ PlacementSearch::Places PlacementSearch::ChangeAny(const Numbers& units) {
     case 2:
     case 3: return Nudge(index);
     case 4: return SwapWithLike(index);
+    case 5:
+    case 6: return units_[index].Own.Leader >= 0 ? PushToPin(index) : PushIn(index);
     default: return PushIn(index);
   }
 }

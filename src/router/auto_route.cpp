@@ -153,15 +153,8 @@ void RunPassesWithMemory() {
   }
 }
 
-// Who wants to stop is heard meanwhile, but the connections say the truth in the end.
 void CountByCopper() {
-  bool isStopped = false;
-  {
-    const FollowUpWork work(true);
-    FollowAllCopper();
-    isStopped = OperationAborted;
-  }
-  OperationAborted |= isStopped;
+  FollowAllCopper();
   CountConnections();
 }
 

@@ -3,6 +3,7 @@
 //
 // Each run tries a few copies of each file. KDX_COPIES=1000 tries so many, KDX_FIRST=500 begins with that number, and
 // KDX_SAMPLES names a directory with files to take instead. A copy that ends the program stays in its test directory.
+#include <sys/stat.h>
 #include <sys/time.h>
 
 #include <cstdio>
@@ -200,7 +201,10 @@ struct DamagedFiles : WholeProgram {
     ClearRedoStack();
     // What can't be undone comes back from the backup that was made before.
     const bool isBackup = reader.command == restoreBackup;
-    if (isBackup) WriteWholeFile(path, ReadBytes(TestPath("rescue.AB0")));
+    if (isBackup) {
+      std::filesystem::remove_all(path);
+      WriteWholeFile(path, ReadBytes(TestPath("rescue.AB0")));
+    }
     const bool isRestored = isBackup || messages.find("INFO_NETS_LOADED") != messages.npos;
     if (isRestored) {
       ScriptDialog("YES_NO", ButtonYes);
@@ -241,6 +245,27 @@ TEST_F(DamagedFiles, LeaveTheProgramAndItsBoardWhole) {
       }
     }
   }
+}
+
+// What stands in the place of a file: nobody waits for it.
+TEST_F(DamagedFiles, MayBeNoFilesAtAll) {
+  const std::function<void(const std::string& path)> strangers[] = {
+      [](const std::string& path) { std::filesystem::create_directory(path); },
+      [](const std::string& path) { mkfifo(path.c_str(), 0600); },
+      [](const std::string& path) { std::filesystem::create_symlink(path, path); },
+      [](const std::string& path) { std::filesystem::create_symlink("/dev/zero", path); },
+      [](const std::string& path) { WriteWholeFile(path, ""); },
+  };
+  for (const Reader& reader : readers)
+    for (const auto& make : strangers) {
+      const std::string path = reader.place ? reader.place() : TestPath("stranger" + std::string(reader.extension));
+      SCOPED_TRACE(path + " by " + std::to_string(reader.command) + ", " + std::to_string(&make - strangers));
+      std::filesystem::remove_all(path);
+      make(path);
+      messages.clear();
+      Open(reader, path);
+      std::filesystem::remove_all(path);
+    }
 }
 
 }  // namespace

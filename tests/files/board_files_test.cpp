@@ -18,6 +18,7 @@
 #include "files/commands/save_commands.h"
 #include "files/format_losses.h"
 #include "geometry/stroke_text.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "support/boards.h"
 #include "support/files.h"
@@ -347,13 +348,16 @@ TEST_F(BoardFiles, BackupsGoRound) {
   EXPECT_EQ(BackupFileName(Path("a.PCB")), Path("a.AB0"));
   EXPECT_EQ(NewestBackupFile(Path("a.PCB")), Path("a.AB1"));
   MarkBoardModified();
+  const ValueScope inTime(haste, std::int64_t{0});
   AutoBackupTick();  // the interval has not passed
   EXPECT_TRUE(IsModifiedSinceBackup());
 
   Net* net = NewNetAndAdd();
-  OperationAborted = true;
-  BackUpChangedBoards();
-  EXPECT_TRUE(OperationAborted);
+  {
+    const ValueScope stopped(OperationAborted, true);
+    BackUpChangedBoards();
+    EXPECT_TRUE(OperationAborted);
+  }
   EXPECT_FALSE(IsModifiedSinceBackup());
   EXPECT_TRUE(IsBoardModified());
   EXPECT_EQ(DetectBoardFileFormat(Path("a.AB0")), NewestBinaryFormat);

@@ -17,10 +17,11 @@ namespace {
 constexpr int ground = 0, supply = 1, none = -1;
 
 // Two rows of pins, one of each pair on either side.
-PlacedUnit MakeUnit(const std::vector<int>& nets, Length betweenRows = Mil(300), int side = 0) {
+PlacedUnit MakeUnit(const std::vector<int>& nets, Length betweenRows = Mil(300), int side = 0,
+                    Length pitch = Mil(100)) {
   PlacedUnit unit;
   for (int n = 0; n < int(nets.size()); ++n) {
-    const WorldPoint at{n % 2 * betweenRows, Mil(100) * (n / 2)};
+    const WorldPoint at{n % 2 * betweenRows, pitch * (n / 2)};
     unit.Lands.push_back({GrowBox({at.X, at.Y, at.X, at.Y}, Mil(20)), side, nets[n]});
     if (nets[n] >= 0) unit.Pins.push_back({nets[n], at});
     unit.Body = unit.Slant = UnionBox(unit.Body, GrowBox({at.X, at.Y, at.X, at.Y}, Mil(50)));
@@ -74,6 +75,12 @@ TEST(Companions, ACrystalBelongsToTheChipThatBothItsPinsLeadTo) {
   }
 }
 
+WorldBox BoxOf(const PlacedUnit& unit) {
+  WorldBox body = unit.Body;
+  for (int turn = 0; turn < unit.Turn; ++turn) body = TurnBox(body);
+  return ShiftBox(body, unit.At);
+}
+
 // Small parts that are in the way go aside.
 TEST(Companions, ACrystalIsDrawnToItsPinsPastWhatLiesThere) {
   std::vector<PlacedUnit> units = {MakeUnit({2, 3}), MakeUnit({2, 3, 4, 5, 6, 7, 8, 9})};
@@ -86,15 +93,26 @@ TEST(Companions, ACrystalIsDrawnToItsPinsPastWhatLiesThere) {
   }
   TieCompanions(units);
   const PlacementTask task{{}, {0, 0, Mil(10'000), Mil(10'000)}, Mil(5), true, {}, 2, Mil(12), Mil(30)};
-  PlacementSearch(task, units, 1).DrawIn([] { return true; });
-  const auto boxOf = [](const PlacedUnit& unit) {
-    WorldBox body = unit.Body;
-    for (int turn = 0; turn < unit.Turn; ++turn) body = TurnBox(body);
-    return ShiftBox(body, unit.At);
-  };
-  EXPECT_GT(OverlapOf(GrowBox(boxOf(units[1]), Mil(300)), boxOf(units[0])), 0);
+  PlacementSearch(task, units, 1).DrawIn(Drawn::Crystals, [] { return true; });
+  EXPECT_GT(OverlapOf(GrowBox(BoxOf(units[1]), Mil(300)), BoxOf(units[0])), 0);
   for (const PlacedUnit& a : units)
-    for (const PlacedUnit& b : units) EXPECT_TRUE(&a == &b || OverlapOf(boxOf(a), boxOf(b)) == 0);
+    for (const PlacedUnit& b : units) EXPECT_TRUE(&a == &b || OverlapOf(BoxOf(a), BoxOf(b)) == 0);
+}
+
+// The many tracks of a chip need room around it, but not from its own capacitors.
+TEST(Companions, ASupplyCapacitorIsDrawnToAChipOfManyFinePins) {
+  std::vector<int> nets = {supply, ground};
+  while (nets.size() < 100) nets.push_back(int(nets.size()));
+  std::vector<PlacedUnit> units = {MakeUnit({supply, ground}, Mil(50), 1), MakeUnit(nets, Mil(300), 1, Mil(20)),
+                                   MakeUnit(nets, Mil(100))};
+  units[0].At = {Mil(3500), Mil(2000)};
+  units[1].At = {Mil(2000), Mil(2000)};
+  units[2].At = {Mil(8000), Mil(2000)};
+  units[1].Movable = units[2].Movable = false;
+  TieSupplyCapacitors(units);
+  const PlacementTask task{{}, {0, 0, Mil(10'000), Mil(10'000)}, Mil(5), true, {}, 2, Mil(12), Mil(30)};
+  PlacementSearch(task, units, 1).DrawIn(Drawn::All, [] { return true; });
+  EXPECT_GT(OverlapOf(GrowBox(BoxOf(units[1]), Mil(200)), BoxOf(units[0])), 0);
 }
 
 }  // namespace

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <utility>
 
+#include "common/progress.h"
 #include "platform/clock.h"
 #include "platform/dialog.h"
 #include "support/files.h"
@@ -17,6 +19,7 @@ class AroundTest : public testing::EmptyTestEventListener {
   void OnTestEnd(const testing::TestInfo&) override {
     kdx::RemoveTestDirectory();
     for (const std::string& name : kdx::TakeUnusedScripts()) ADD_FAILURE() << name << " was not shown";
+    if (std::exchange(kdx::OperationAborted, false)) ADD_FAILURE() << "The abort flag is left set";
   }
 };
 

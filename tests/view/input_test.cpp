@@ -2,6 +2,7 @@
 #include "boarddb/settings.h"
 #include "common/commands.h"
 #include "common/status_line.h"
+#include "platform/clock.h"
 #include "platform/dialog.h"
 #include "support/screen.h"
 #include "view/colour_dialog.h"
@@ -498,6 +499,20 @@ TEST_F(BoardWindowTest, EscapeEndsALongRepaintAndAClickPutsItOff) {
     EXPECT_EQ(Pixels() == whole, !escape);
     RedrawWholeView();
   }
+}
+
+TEST_F(BoardWindowTest, AnEscapeBehindTheOneThatEndsARepaintIsForTheCommand) {
+  for (int i = 0; i < 4000; ++i) PlaceString(Mil(i % 40 * 75), Mil(i / 40 * 20), "WWWWWWWWWWWWWWWWWWWW");
+  const HeldInput ofTheCommand;
+  const ProgressPhase work("Working");
+  for (int escapes = 2; escapes > 0; --escapes) PostKey(KeyEscape);
+  window->Invalidate();
+  window->PaintNow();
+  EXPECT_FALSE(OperationAborted);
+  ScriptDialog("YES_NO", ButtonYes);
+  const ValueScope noWait(haste, std::int64_t{1000});
+  PumpMessages();
+  EXPECT_TRUE(std::exchange(OperationAborted, false));
 }
 
 TEST_F(BoardWindowTest, ColourDialog) {
