@@ -272,11 +272,10 @@ void CheckBoardSettings() {
 namespace {
 
 CheckResult RunCheck(bool isLogged) {
+  const AbortAside aside;  // a log that can't be written is no reason to have no board
   TakeIoResult();
-  OperationAborted = false;
   const CheckResult result = BoardCheck(isLogged).Run();
   TakeIoResult();
-  OperationAborted = false;
   return result;
 }
 

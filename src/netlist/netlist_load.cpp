@@ -305,12 +305,14 @@ NetlistLoadTally ReadNetlist(const NetlistFile& netlist) {
   ClearRedoStack();
   BeginUndoGroup("Can't Undo Netlist Load");
   NetlistLoadTally tally;
+  std::string_view done = "The netlist is loaded";
   {
     const StopAtEnd end;  // half a netlist would be none
     tally = NetlistLoader(netlist).Run();
+    if (HasRunOutOfMemory()) done = "The netlist is not loaded as a whole";
     FollowAllCopper();
   }
-  (OperationAborted ? LeaveUnchecked : CheckAllClearances)("The netlist is loaded");
+  (OperationAborted ? LeaveUnchecked : CheckAllClearances)(done);
   ClearUndoStack();
   MarkBoardModified();
   return tally;

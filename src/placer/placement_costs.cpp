@@ -258,7 +258,8 @@ void PlacementSearch::FindNearby(int index, std::size_t around) {
     });
   };
   const WorldPoint wanted = FindWantedPlace();
-  double reach = std::sqrt(AreaOf(task_.Outline) * double(around) / double(units_.size())) / 2;
+  // The outline may be no more than a line.
+  double reach = std::max(1.0, std::sqrt(AreaOf(task_.Outline) * double(around) / double(units_.size())) / 2);
   do {
     add(GrowBox({wanted.X, wanted.Y, wanted.X, wanted.Y}, std::int64_t(reach)));
     reach *= 2;

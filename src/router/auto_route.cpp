@@ -81,7 +81,7 @@ void BeginRouting(bool openStatus) {
 void EndRouting(bool closeStatus) {
   if (IsUndoStackEmpty()) {  // runs over the whole board leave no step, and have followed their copper
     if (routeRun.IsTakenBack) FollowAllCopper();
-    CheckAllClearances("What was routed stands");
+    CheckAllClearances(routeRun.IsTakenBack ? "The board is as it was" : "What was routed stands");
   } else {
     CompleteUndoGroup();
     if (HasStepChanges()) MarkBoardModified();

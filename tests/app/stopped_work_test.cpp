@@ -6,6 +6,7 @@
 #include "app/file_commands.h"
 #include "boarddb/undo.h"
 #include "common/value_scope.h"
+#include "files/board_files.h"
 #include "platform/clock.h"
 #include "support/whole_program.h"
 
@@ -95,6 +96,28 @@ TEST_F(StoppedWork, LeavesTheBoardAsItWas) {
   StartCommand(29);
   PostSteps({[this] { PostClick(*window, At(300, 300)); }});
   Stop(262);
+}
+
+TEST_F(StoppedWork, WhoStopsABoardThatOpensHasNone) {
+  PlaceTrack(Mil(100), Mil(100), Mil(200), Mil(100));
+  ASSERT_TRUE(SaveBoardFile(TestPath("a.pcb"), SaveText));
+  AnswerAnything();
+  int moment = 1;
+  for (bool isAsked = true; isAsked; ++moment) {
+    isAsked = false;
+    ScriptDialog("YES_NO", [&](Dialog& dialog) {
+      isAsked = true;
+      dialog.Click(ButtonYes);
+    });
+    const int timer = StartTimer(0, [left = moment]() mutable {
+      if (--left == 0) GiveKey(KeyEscape);
+    });
+    const ValueScope everyPump(haste, std::int64_t{1000});
+    EXPECT_NE(OpenBoardFile(TestPath("a.pcb")), isAsked) << moment;
+    StopTimer(timer);
+    TakeUnusedScripts();
+  }
+  EXPECT_GT(moment, 3) << "nobody was heard";
 }
 
 struct StoppedNetlist : StoppedWork {

@@ -120,6 +120,24 @@ TEST_F(NetlistLoad, BothFormsBringPartsAndNetsOntoAnEmptyBoard) {
   EXPECT_EQ(Load(Part("R2", "SIP2"))->ComponentsLoaded, 0);
 }
 
+TEST_F(NetlistLoad, WithoutMemoryNobodySaysThatItIsLoaded) {
+  for (const int records : {0, 5, 10}) {
+    std::string said;
+    for (int message = 0; message < 4; ++message)
+      ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+        said += dialog.GetText(101) + "\n";
+        dialog.Click(ButtonOk);
+      });
+    LimitRecordMemory(records);
+    Load(Part("R1", "SIP2") + Part("R2", "SIP2") + "(\nA\nR1-1\nR2-1\n)\n(\nB\nR1-2\nR2-2\n)\n");
+    LimitRecordMemory(-1);
+    TakeUnusedScripts();
+    EXPECT_TRUE(TakeOutOfMemory()) << records;
+    EXPECT_EQ(said.find("netlist is loaded"), std::string::npos) << said;
+    EXPECT_NE(said.find("not loaded as a whole"), std::string::npos) << records << said;
+  }
+}
+
 // KDX.XRF names patterns by part types, for parts whose own pattern no library has.
 TEST_F(NetlistLoad, APartTypeLeadsToItsPattern) {
   const auto former = std::filesystem::current_path();

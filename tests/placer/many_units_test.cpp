@@ -55,5 +55,13 @@ TEST(ManyUnits, ComeNearToWhatTheyAreJoinedToAndLieOnNothing) {
   }
 }
 
+TEST(ManyUnits, FindNoPlaceOnALine) {
+  std::vector<PlacedUnit> units = MakeChain();
+  int looks = 1000;
+  ImprovePlacement(units, {{}, {0, 0, pitch * columns, 0}, Mil(10), true, {}, 2, Mil(12), Mil(30)},
+                   [&] { return --looks > 0; });
+  EXPECT_TRUE(std::ranges::none_of(units, &PlacedUnit::HasPlace));
+}
+
 }  // namespace
 }  // namespace kdx

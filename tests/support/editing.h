@@ -41,8 +41,8 @@ struct Editing : testing::Test {
     window = BoardWindow::Find(CurrentBoard->Window);
     SetClearancesOfEarlierFiles();  // 5 mil each, as on a TestBoard
     Options->TabPopsDialog = false;
-    if (haste) Options->AutoBackupInterval = 0;  // else half an hour is soon over
-    Options->AutoPan = false;                    // on a slow machine the pointer seems to rest at the edge
+    Options->AutoBackupInterval = 0;  // where time is made to pass, half an hour is soon over
+    Options->AutoPan = false;         // on a slow machine the pointer seems to rest at the edge
     ZoomToArea(0, 0, Mil(2000), Mil(1500));
     SetSnapGrid(Mil(50));
   }
