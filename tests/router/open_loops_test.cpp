@@ -63,8 +63,9 @@ TEST(OpenLoops, WhatIsLeftJoinsTheSamePadsWithoutLoops) {
       for (const int ring : rings)
         EXPECT_FALSE(spots[a].IsAnchored && after.GroupOf(a) == after.GroupOf(ring)) << board;
       for (int b = 0; b < a; ++b)
-        if (spots[a].IsAnchored && spots[b].IsAnchored)
+        if (spots[a].IsAnchored && spots[b].IsAnchored) {
           EXPECT_EQ(before.GroupOf(a) == before.GroupOf(b), after.GroupOf(a) == after.GroupOf(b)) << board;
+        }
     }
   }
 }
