@@ -140,11 +140,12 @@ double Person::Run(int command, double escapeAfter) {
     if (IsInPointerLoop() && WaitingInput().empty()) PointAt(next++);
   });
   const std::int64_t start = SteadyMilliseconds();
-  std::int64_t stopped = 0;
+  std::int64_t stopped = 0, next = 0;
   const int escape = StartTimer(0, [&] {
     const std::int64_t now = SteadyMilliseconds();
-    if (stopped > 0 || double(now - start) < 1000 * escapeAfter) return;
-    stopped = now;
+    if (double(now - start) < 1000 * escapeAfter || now < next) return;
+    if (stopped == 0) stopped = now;
+    next = now + 1000;  // one that comes amid a repaint belongs to what was before
     WaitingInput().push_back(KeyStroke(KeyEscape));
   });
   StartCommand(command);

@@ -228,10 +228,11 @@ bool AskProgramToRun(std::string& name) {
 
 namespace {
 
-// A name that the user left as it was offered gets its extension as this program writes it; a typed one stays.
+// A name that the user left as it was offered gets its extension as this program writes it; a typed one stays, and so
+// does that of a file that is there: of a.pcb and a.PCB in one directory, each is itself.
 std::string NameToSave(const std::string& offered, const std::string& chosen, const std::string& extension) {
   const std::string name = GiveExtension(chosen, extension);
-  if (extension.empty()) return name;
+  if (extension.empty() || FileExists(name)) return name;
   return ExistingSpelling(chosen == offered ? ChangeFileExtension(name, extension) : name);
 }
 

@@ -154,7 +154,10 @@ void RunPassesWithMemory() {
 }
 
 void CountByCopper() {
-  FollowAllCopper();
+  {
+    const StopAtEnd end;
+    FollowAllCopper();
+  }
   CountConnections();
 }
 

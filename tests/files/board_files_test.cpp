@@ -210,6 +210,24 @@ TEST_F(BoardFiles, NoBoardIsReplacedUnasked) {
   EXPECT_FALSE(fs::exists(Path("a.PCB")));
 }
 
+TEST_F(BoardFiles, SaveAsOffersTheBoardsOwnFileNotItsNamesakeInOtherLetters) {
+  for (const auto& [own, other] : {std::pair("a.PCB", "a.pcb"), {"b.pcb", "b.PCB"}}) {
+    const TestBoard board;
+    ASSERT_TRUE(SaveBoardFile(Path(own), SaveText));
+    SetBoardFileName(Path(own));
+    MarkBoardNamed();
+    Write(other, "another");
+    ScriptDialog("SAVE_PCB_FILE_AS", [own = own](Dialog& dialog) {
+      EXPECT_EQ(dialog.GetText(100), own);
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("YES_NO_CANCEL", ButtonYes);
+    EXPECT_TRUE(SaveBoardAs());
+    EXPECT_EQ(GetBoardFileName(), Path(own));
+    EXPECT_TRUE(Bytes(other) == "another") << other;
+  }
+}
+
 TEST_F(BoardFiles, HalfABoardDoesNotReplaceItsFileUnasked) {
   const TestBoard board;
   PlaceTrack(Mil(100), Mil(100), Mil(300), Mil(100));

@@ -83,12 +83,18 @@ TEST_F(RouteCommands, WhatStaysOpenIsToldAndListed) {
   EXPECT_EQ(log.find("Net Name : B"), log.npos) << log;
 }
 
-TEST_F(RouteCommands, AStoppedRunIsNotSaved) {
+TEST_F(RouteCommands, AStoppedRunIsNotSavedAndSaysWhereItStands) {
+  std::string told;
   for (int i = 0; i < 2; ++i) ScriptDialog("GET_SAVE_AS_FILENAME", ButtonOk);
+  ScriptDialog("OK_STOP", [&](Dialog& dialog) {
+    told = dialog.GetText(101);
+    dialog.Click(ButtonOk);
+  });
   const auto refresh = std::exchange(routeRunSlots.Refresh, [] { OperationAborted |= routeRun.Pass == MazePass; });
   RunCommand(routeAll, 0);
   routeRunSlots.Refresh = refresh;
   EXPECT_GT(CountOpenConnections(), 0);
+  EXPECT_NE(told.find("0 of 2 connections are routed on board.pcb, not saved yet"), told.npos) << told;
   EXPECT_FALSE(FileExists(TestPath("boardR.PCB")));
   EXPECT_NE(ReadBytes(TestPath("boardR.LOG")).find("The run was stopped"), std::string::npos);
   EXPECT_EQ(GetBoardFileName(), TestPath("board.pcb"));

@@ -45,7 +45,7 @@ bool SaveUnderNewName(bool rename) {
   if (!CurrentBoard) return false;
   if (IsPatternBoard() && SavePatternBoardToLibrary()) return true;
   const std::string target = SavedBoardFileName(GetBoardFileName());
-  std::string name = ChangeFileExtension(target, "pcb");
+  std::string name = FileExists(target) ? target : ChangeFileExtension(target, "pcb");
   Board* const board = CurrentBoard;
   const SavedFile own = board->Saved;
   SaveType type = FormOfBoardFile();

@@ -61,6 +61,16 @@ struct BusyBoardScope {
   ~BusyBoardScope() { ClearBoardBusy(); }
 };
 
+// Nothing takes the run back, and the next save would put it over the board as it was.
+void TellWhereStoppedRunStands() {
+  if (HasRunOutOfMemory()) return;  // that was said
+  const SplitPath name = SplitFileName(GetBoardFileName());
+  ShowStopMessage("The run was stopped, and the output file not written\r" +
+                  std::to_string(routeRun.RoutedConnections) + " of " + std::to_string(routeRun.Connections) +
+                  " connections are routed on " + name.baseName + name.extension +
+                  (IsBoardModified() ? ", not saved yet" : ""));
+}
+
 }  // namespace
 
 void RouteAllCommand() {
@@ -78,8 +88,9 @@ void RouteAllCommand() {
   const BusyBoardScope busy;
   routeRun.Filter = {};
   AutoRouteAll();
+  if (OperationAborted) return TellWhereStoppedRunStands();
   const int open = routeRun.Connections - routeRun.RoutedConnections;
-  if (open == 0 || OperationAborted) return;
+  if (open == 0) return;
   const SplitPath name = SplitFileName(log);
   Beep();
   ShowInfoMessage(std::to_string(open) + " of " + std::to_string(routeRun.Connections) +
