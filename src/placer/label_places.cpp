@@ -13,6 +13,7 @@
 #include "boarddb/text_string.h"
 #include "boarddb/walks.h"
 #include "clearance/record_shapes.h"
+#include "common/function_ref.h"
 #include "common/units.h"
 #include "placer/board_shape.h"
 #include "placer/box_raster.h"
@@ -122,6 +123,27 @@ class Labels {
     return area / AreaOf(box);
   }
 
+  // Around the component, the nearest first, and on it, where it is larger than the text.
+  static void ForEachPlace(const WorldBox& own, Length width, Length height,
+                           FunctionRef<void(Length left, Length bottom, double cost)> offer) {
+    const WorldPoint middle = MiddleOf(own), centred{middle.X - width / 2, middle.Y - height / 2};
+    for (int ring = 0; ring < rings; ++ring) {
+      const Length away = gap + ring * farther;
+      double cost = ring * eachRing;
+      for (const Length x : {own.X1, centred.X, own.X2 - width, own.X1 - width / 2, own.X2 - width / 2}) {
+        offer(x, own.Y2 + away, cost);
+        offer(x, own.Y1 - away - height, cost + eachPlace);
+        cost += 2 * eachPlace;
+      }
+      for (const Length y : {centred.Y, own.Y1, own.Y2 - height}) {
+        offer(own.X2 + away, y, cost);
+        offer(own.X1 - away - width, y, cost + eachPlace);
+        cost += 2 * eachPlace;
+      }
+    }
+    if (own.X2 - own.X1 > width && own.Y2 - own.Y1 > height) offer(centred.X, centred.Y, onOwnComponent - onComponent);
+  }
+
   void Place(const Label& label) {
     const WorldBox own = GetOwnBox(label.Of);
     TextString best = *label.Text;
@@ -155,23 +177,7 @@ class Labels {
       };
       if (IsLocked(label.Of) && label.Text->Rotation == image.Rotation)
         offer(now.X1, now.Y1, -onComponent * OverlapOf(now, own) / AreaOf(now));
-      const WorldPoint middle = MiddleOf(own), centred{middle.X - width / 2, middle.Y - height / 2};
-      for (int ring = 0; ring < rings; ++ring) {
-        const Length away = gap + ring * farther;
-        double cost = ring * eachRing;
-        for (const Length x : {own.X1, centred.X, own.X2 - width, own.X1 - width / 2, own.X2 - width / 2}) {
-          offer(x, own.Y2 + away, cost);
-          offer(x, own.Y1 - away - height, cost + eachPlace);
-          cost += 2 * eachPlace;
-        }
-        for (const Length y : {centred.Y, own.Y1, own.Y2 - height}) {
-          offer(own.X2 + away, y, cost);
-          offer(own.X1 - away - width, y, cost + eachPlace);
-          cost += 2 * eachPlace;
-        }
-      }
-      if (own.X2 - own.X1 > width && own.Y2 - own.Y1 > height)
-        offer(centred.X, centred.Y, onOwnComponent - onComponent);
+      ForEachPlace(own, width, height, offer);
     }
     SetStringX(label.Text, best.X);
     SetStringY(label.Text, best.Y);

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
+#include <set>
 
 #include "app/backup_commands.h"
 #include "app/cross_probe.h"
@@ -223,12 +224,13 @@ TEST_F(DamagedFiles, LeaveTheProgramAndItsBoardWhole) {
   const int first = FromEnvironment("KDX_FIRST", 0), copies = FromEnvironment("KDX_COPIES", 2);
   std::setvbuf(stdout, nullptr, _IOLBF, 0);          // what was found so far is seen when the program ends
   const itimerval mostTime{{}, {30, 0}}, noLimit{};  // of the processor, for one copy: the program ends then
-  for (const auto& sample : std::filesystem::directory_iterator(samples)) {
-    const std::string whole = ReadBytes(sample.path()), extension = UpperCase(sample.path().extension().string());
+  const std::filesystem::directory_iterator files(samples);
+  for (const std::filesystem::path& sample : std::set(begin(files), end(files))) {
+    const std::string whole = ReadBytes(sample), extension = UpperCase(sample.extension().string());
     for (const Reader& reader : readers) {
       if (reader.extension != extension) continue;
       for (int number = first; number < first + copies; ++number) {
-        SCOPED_TRACE(sample.path().filename().string() + " by " + std::to_string(reader.command) + ", copy " +
+        SCOPED_TRACE(sample.filename().string() + " by " + std::to_string(reader.command) + ", copy " +
                      std::to_string(number));
         std::mt19937 random(static_cast<unsigned>(number));
         std::string bytes = whole;

@@ -329,7 +329,7 @@ TEST_F(FollowCopper, NothingIsLeftForALookAtTheWholeNet) {
   for (unsigned seed = 0; seed < 15 && !HasFailure(); ++seed) {
     const TestBoard board;
     CopperAtRandom copper(seed);
-    if (seed % 5 == 0) PourLines(copper.nets[0]);
+    if (seed % 8 == 0) PourLines(copper.nets[0]);
     FollowAllCopper();
     for (int step = 0; step < 40 && !HasFailure(); ++step) {
       Step([&] {

@@ -206,24 +206,36 @@ TEST_F(Session, LockedTracksStayAndTheirNetIsFound) {
 }
 
 TEST_F(Session, OfAPartThatHasGoneSinceTheExportNoRoutesCome) {
+  StartScreen();
   Join("A");
-  const std::string routes =
+  SetNet(PlaceTrack(Mil(1000), Mil(1000), Mil(1500), Mil(1000)), net);
+  WriteWholeFile(
+      TestPath("a.ses"),
       "(session a (placement (component X (place U1 0 0 front 0) (place J1 0 0 front 0) (place U9 0 0 front 0))) "
       "(routes (resolution mil 1) (network_out (net GONE (wire (path Top_Layer 10 3000 3000 3000 4000)) (via v 3000 "
-      "3000)) (net A (wire (path Top_Layer 10 1000 1000 1000 2000))))))";
-  EXPECT_EQ(Import(routes), RouteImport::OtherBoard);
-  const std::string before = Copper();
-  RouteStrangers strangers;
-  EXPECT_EQ(ReadRouteFile(TestPath("a.ses"), &strangers, true), RouteImport::Done);
-  CompleteUndoGroup();
-  EXPECT_EQ(strangers.Names, (std::vector<std::string>{"component U9", "net GONE"}));
+      "3000)) (net A (wire (path Top_Layer 10 1000 1000 1000 2000))))))");
+  const BoardImage before = TakeBoardImage();
+  for (const int answer : {ButtonNo, ButtonYes}) {
+    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+    ScriptDialog("FILE_OPEN", [](Dialog& dialog) {
+      dialog.Type(100, TestPath("a.ses"));
+      dialog.Click(ButtonOk);
+    });
+    ScriptDialog("YES_NO", [=](Dialog& dialog) {
+      EXPECT_NE(dialog.GetText(101).find("does not have:\rcomponent U9\rnet GONE\rImport the others"),
+                std::string::npos);
+      dialog.Click(answer);
+    });
+    ImportShapeBasedRoutes();
+    CompleteUndoGroup();
+  }
   EXPECT_TRUE(IsRouted());
   int copper = 0;
   ForEachTrack([&](Track*) { ++copper; });
   ForEachVia([&](Via*) { ++copper; });
   EXPECT_EQ(copper, 1);
   Undo();
-  EXPECT_EQ(Copper(), before);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
 }
 
 TEST_F(Session, LocksThatComeBackInOnePieceAreNotDoubled) {

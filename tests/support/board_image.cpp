@@ -122,12 +122,15 @@ BoardImage TakeBoardImage() {
     if (static_cast<const PrimitiveHeader*>(record)->Owner) continue;
     bool found = false;
     const auto look = [&found, record = record](const Record* near) { found |= near == record; };
+    const auto search = [&](Length x, Length y, int layer) {
+      CurrentBoard->Pools.Boxes.Search(record->Kind, layer, {x, y, x, y}, look);
+    };
     if (record->Kind == RecordKind::Track) {
       const auto& track = static_cast<const Track&>(*record);
-      ForEachTrackInRect(look, track.X1, track.Y1, track.X1, track.Y1, track.Layer);
+      search(track.X1, track.Y1, track.Layer);
     } else {
       const auto& via = static_cast<const Via&>(*record);
-      ForEachViaInXRange(look, via.X, via.Y, via.X, via.Y, via.Layer);
+      search(via.X, via.Y, 0);
     }
     if (!found) text += " in the wrong bucket";
   }

@@ -149,24 +149,29 @@ class WaitingComponents {
 // The titles are followed by an empty line, which may have the marks of cells.
 bool HasWords(const std::string& line) { return line.find_first_not_of(" \t,;\"") != std::string::npos; }
 
+// Nothing after a message.
+std::optional<std::vector<std::string>> ReadLinesOfPlaces(const std::string& name) {
+  TextFile file(TextEncoding::CodePageOrUtf8);
+  if (!file.OpenForReading(name)) return ReportUnreadableFile(), std::nullopt;
+  const bool isLastLineWhole = file.IsLastLineWhole();
+  std::vector<std::string> lines = file.ReadLines();
+  if (isLastLineWhole || lines.empty() || lines.back().ends_with('"')) return lines;
+  PlaceReader reader;
+  bool hasPlaces = false, endsInPlace = false;
+  for (const std::string& line : lines) hasPlaces |= endsInPlace = reader.Read(line).has_value();
+  // Half a line may hold a whole place with another angle.
+  if (endsInPlace ? AskIsLastLineWhole(name, lines.back()) : !hasPlaces) return lines;
+  ShowStopMessage("File of Places Breaks Off in Line " + LongToStr(std::int64_t(lines.size())) + "\r" + name);
+  return std::nullopt;
+}
+
 }  // namespace
 
 void PlaceComponentsFromFile() {
   std::string name = "*.PIK";
   if (!AskExistingFileName("", name, "PIK", 0)) return;
-  TextFile file(TextEncoding::CodePageOrUtf8);
-  if (!file.OpenForReading(name)) return ReportUnreadableFile();
-  const bool isLastLineWhole = file.IsLastLineWhole();
-  const std::vector<std::string> lines = file.ReadLines();
-  if (!isLastLineWhole && !lines.empty() && !lines.back().ends_with('"')) {
-    PlaceReader reader;
-    bool hasPlaces = false, endsInPlace = false;
-    for (const std::string& line : lines) hasPlaces |= endsInPlace = reader.Read(line).has_value();
-    // Half a line may hold a whole place with another angle.
-    if (endsInPlace ? !AskIsLastLineWhole(name, lines.back()) : hasPlaces)
-      return ShowStopMessage("File of Places Breaks Off in Line " + LongToStr(std::int64_t(lines.size())) + "\r" +
-                             name);
-  }
+  const auto lines = ReadLinesOfPlaces(name);
+  if (!lines) return;
   int places = 0;
   bool isListBegun = false;
   LeftOut leftOut;
@@ -177,8 +182,8 @@ void PlaceComponentsFromFile() {
     MovedComponents moved;
     PlaceReader reader;
     WaitingComponents waiting;
-    for (int number = 1; number <= int(lines.size()) && !OperationAborted; ++number) {
-      const std::string& line = lines[number - 1];
+    for (int number = 1; number <= int(lines->size()) && !OperationAborted; ++number) {
+      const std::string& line = (*lines)[number - 1];
       const auto place = reader.Read(line);
       if (!place) {
         if (isListBegun && HasWords(line)) leftOut.Add("Lines that could not be read", LongToStr(number));

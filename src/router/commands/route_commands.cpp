@@ -67,7 +67,8 @@ void TellWhereStoppedRunStands() {
   const SplitPath name = SplitFileName(GetBoardFileName());
   ShowStopMessage("The run was stopped, and the output file not written\r" +
                   std::to_string(routeRun.RoutedConnections) + " of " + std::to_string(routeRun.Connections) +
-                  " connections are routed on " + name.baseName + name.extension + ", not saved yet");
+                  " connections are routed on " + name.baseName + name.extension +
+                  (IsBoardModified() ? ", not saved yet" : ""));
 }
 
 }  // namespace
