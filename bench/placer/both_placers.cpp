@@ -238,7 +238,6 @@ bool Measure(const Job& job, const char* method, void (*place)(unsigned), const 
   if (!options.output.empty()) WriteTextBoardFile(options.output + "/" + job.name + "-" + method + ".pcb");
   std::printf(
       "%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d outside (%d)  %d names (%d)  %d texts (%d) "
-      " "
       "capacitors %3.0f (%3.0f)  crystals %4.0f (%4.0f)",
       job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.outside, before.outside,
       after.coveredNames, before.coveredNames, after.coveredTexts, before.coveredTexts, ways.capacitors,

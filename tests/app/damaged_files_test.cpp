@@ -82,9 +82,9 @@ constexpr std::pair<const char*, const char*> shortSamples[] = {
     {"types.xrf", "LM358,DIP8,SO8\r\n*,X\r\n100n,CAP200\r\n"},
     {"names.$$$", "U1\r\n3\r\n"},
     {"routes.rte",
-     "(routes (resolution MIL 1) (padstack v1 (shape (circle Top_Layer 50))) (Net GND (wire (path Top_Layer 10 2500 "
-     "1000 "
-     "2500 1500 2600 1500)) (via v1 2500 1500) (connect (terminal (pin R1-1)) (terminal (pin R2-1)))))"},
+     "(routes (resolution MIL 1) (padstack v1 (shape (circle Top_Layer 50))) (Net GND "
+     "(wire (path Top_Layer 10 2500 1000 2500 1500 2600 1500)) (via v1 2500 1500) "
+     "(connect (terminal (pin R1-1)) (terminal (pin R2-1)))))"},
 };
 
 int FromEnvironment(const char* name, int otherwise) {
