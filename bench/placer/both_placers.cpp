@@ -262,7 +262,8 @@ bool Measure(const Job& job, const char* method, void (*place)(unsigned), const 
 int main(int argc, char** argv) {
   StartApplication(argc, argv);
   if (argc < 2) return 2;
-  Arguments options{.directory = argv[1]};
+  Arguments options;
+  options.directory = argv[1];
   for (int i = 2; i < argc; ++i) {
     const std::string option = argv[i];
     if (option == "--lock") options.locksConnectors = true;
