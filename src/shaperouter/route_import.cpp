@@ -118,7 +118,7 @@ class RouteReader {
       if (!known.contains(name)) strangers.Names.push_back(kind + name);
     };
     BracketLists lists(text_);
-    bool isAnyRoute = false, isAnyNetKnown = false;
+    bool isAnyRoute = false, isNetKnown = false, isAnyRouteKnown = false;
     for (bool isFirst = true; lists.Find(); isFirst = false) {
       const std::string word = lists.Next();
       if (isFirst && word == "pcb") return RouteImport::NoRoutes;  // a design
@@ -127,14 +127,16 @@ class RouteReader {
       if (IsNet(word)) {
         const std::string net = Name(lists);
         look("net ", net, nets_);
-        isAnyNetKnown |= nets_.contains(net);
+        isNetKnown = nets_.contains(net);
       }
+      // In a session the wires stand in their net, elsewhere the net in its wire.
+      isAnyRouteKnown |= isNetKnown && (isSession_ ? word == "wire" || word == "via" : IsNet(word));
       if (word == "place") look("component ", Name(lists), parts_);
       if (word == "terminal") look("pin ", PinOfTerminal(lists), references_);
     }
     if (!isAnyRoute) return RouteImport::NoRoutes;
     if (lists.Depth() > 0) return RouteImport::CutOff;
-    strangers.AreFew = isAnyNetKnown && 2 * strangers.Names.size() < named.size();
+    strangers.AreFew = isAnyRouteKnown && 2 * strangers.Names.size() < named.size();
     return strangers.Names.empty() ? RouteImport::Done : RouteImport::OtherBoard;
   }
 

@@ -11,7 +11,7 @@ enum class RouteImport { Done, Unmatched, NoRoutes, OtherBoard, CutOff, Unreadab
 // What a file names and the board does not have.
 struct RouteStrangers {
   std::vector<std::string> Names;  // as "net GND", each once
-  bool AreFew = false;             // most of what it names is there: the board has changed since it was exported
+  bool AreFew = false;             // most of what it names is there, with routes: the board has changed since
 };
 
 // Takes the place of all routed copper but what is locked, as one step of the history; polygons pour anew. Unmatched:

@@ -236,6 +236,13 @@ TEST_F(Session, OfAPartThatHasGoneSinceTheExportNoRoutesCome) {
   EXPECT_EQ(copper, 1);
   Undo();
   EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+
+  WriteWholeFile(
+      TestPath("a.ses"),
+      "(session a (placement (component X (place U1 0 0 front 0) (place J1 0 0 front 0))) (routes (resolution mil 1) "
+      "(network_out (net GONE (wire (path Top_Layer 10 3000 3000 3000 4000))) (net A))))");
+  EXPECT_EQ(ReadRouteFile(TestPath("a.ses"), nullptr, true), RouteImport::OtherBoard) << "there are no others";
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
 }
 
 TEST_F(Session, LocksThatComeBackInOnePieceAreNotDoubled) {
