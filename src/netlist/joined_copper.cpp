@@ -75,7 +75,7 @@ std::optional<CopperPiece> RegionOf(const Pad* pad) {
 }
 
 // Each layer for itself: the lines of pours on both sides cross everywhere.
-BoxGroups GroupTouching(const CopperPieces& pieces) {
+JoinedNumbers GroupTouching(const CopperPieces& pieces) {
   std::map<int, std::vector<NumberedBox>> layers;
   std::vector<WorldBox> solid;
   for (const CopperPiece& piece : pieces) {
@@ -85,11 +85,11 @@ BoxGroups GroupTouching(const CopperPieces& pieces) {
   }
   const std::vector<NumberedBox> onAll = std::exchange(layers[MultiLayer], {});
   if (layers.size() > 1) layers.erase(MultiLayer);
-  BoxGroups groups(int(pieces.size()));
+  JoinedNumbers groups(int(pieces.size()));
   int questions = 0;
   for (auto& [layer, boxes] : layers) {
     boxes.insert(boxes.end(), onAll.begin(), onAll.end());
-    groups.JoinTouching(boxes, [&](int a, int b) {
+    JoinTouching(groups, boxes, [&](int a, int b) {
       if (++questions % 1024 == 0) PumpFollowUp();
       return BoxesOverlap(solid[a], solid[b]) || DoTouch(pieces[a], pieces[b]);
     });
@@ -231,14 +231,14 @@ void JoinedCopper::LookAroundAll() {
   ForEachPrimitiveOfNet(net_, add);
   ForEachPrimitiveWithoutNet(add);
   // Joined by numbers that lie close together, and only at the end as parts.
-  BoxGroups groups = GroupTouching(pieces);
+  const JoinedNumbers groups = GroupTouching(pieces);
   PumpFollowUp();
   pieces_.Reserve(pieces_.Count() + int(pieces.size()));
   parts_.reserve(pieces_.Count() + pieces.size());
   std::vector<int> parts;
   for (int piece = 0; piece < int(pieces.size()); ++piece) {
     parts.push_back(PartOf(pieces[piece]));
-    Join(RootOf(parts[groups.Of(piece)]), parts[piece]);
+    Join(RootOf(parts[groups.GroupOf(piece)]), parts[piece]);
   }
   for (const CopperPiece& piece : pieces)
     if (piece.Record->Kind == RecordKind::Pad)

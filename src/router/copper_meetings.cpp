@@ -11,6 +11,7 @@
 #include "boarddb/walks.h"
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
+#include "common/joined_numbers.h"
 #include "common/units.h"
 #include "geometry/distances.h"
 #include "geometry/intersections.h"
@@ -20,22 +21,6 @@
 #include "router/track_lines.h"
 
 namespace kdx {
-
-int JoinedNumbers::Add() {
-  parents_.push_back(Count());
-  return parents_.back();
-}
-
-int JoinedNumbers::GroupOf(int number) const {
-  while (parents_[number] != number) number = parents_[number] = parents_[parents_[number]];
-  return number;
-}
-
-bool JoinedNumbers::Join(int a, int b) {
-  const auto [low, high] = std::minmax({GroupOf(a), GroupOf(b)});
-  parents_[high] = low;
-  return low != high;
-}
 
 namespace {
 

@@ -7,18 +7,6 @@
 
 namespace kdx {
 
-// Numbers that are joined with each other.
-class JoinedNumbers {
- public:
-  int Add();  // the next one, on its own
-  int Count() const { return static_cast<int>(parents_.size()); }
-  int GroupOf(int number) const;
-  bool Join(int a, int b);  // false when they were joined already
-
- private:
-  mutable std::vector<int> parents_;
-};
-
 // Two pieces by their numbers, and the place on each: a hair may lie between these.
 struct CopperMeeting {
   int One, Other;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "boarddb/records.h"
+#include "common/joined_numbers.h"
 #include "router/copper_meetings.h"
 
 namespace kdx {

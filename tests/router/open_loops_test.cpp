@@ -5,7 +5,7 @@
 
 #include <random>
 
-#include "router/copper_meetings.h"
+#include "common/joined_numbers.h"
 #include "router/move_costs.h"
 
 namespace kdx {
@@ -43,8 +43,7 @@ TEST(OpenLoops, WhatIsLeftJoinsTheSamePadsWithoutLoops) {
     Spots spots(count);
     for (TrackSpot& spot : spots) spot = random() % 3 == 0 ? pad : random() % 4 == 0 ? via : bend;
     Pieces pieces;
-    JoinedNumbers before, after;
-    while (before.Count() < count) before.Add(), after.Add();
+    JoinedNumbers before(count), after(count);
     for (unsigned n = 0; n < 15 + random() % 40; ++n) {
       const int a = int(random() % count), b = int(random() % count);
       pieces.push_back({{a, b}, double(random() % 5 + 1)});
