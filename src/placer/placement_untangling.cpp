@@ -34,8 +34,8 @@ constexpr double blockingBesideRoutes = 0.5;  // a share of it
 
 }  // namespace
 
-// In square units. The lands of others are taken as squares where the unit lies aslant. What belongs to
-// its pins has to stand there.
+// In square units. The lands of others are taken as squares where the unit lies aslant. What belongs to its pins has to
+// stand there.
 double PlacementSearch::TakenOfEscape(const Unit& fine, const Unit& other) const {
   if (!fine.IsFine || &fine == &other || !other.Own.HasPlace) return 0;
   if (Follows(other, fine) && BelongsToChip(other)) return 0;
