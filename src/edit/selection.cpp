@@ -61,17 +61,6 @@ void ToggleSelection(PrimitiveHeader* primitive) {
   ChangeWithCheck(primitive, select);
 }
 
-void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure) {
-  const auto visit = [&](PrimitiveHeader* primitive) { procedure(primitive); };
-  ForEachTrack(visit);
-  ForEachVia(visit);
-  ForEachArc(visit);
-  ForEachString(visit);
-  ForEachFill(visit);
-  ForEachPad(visit);
-  ForEachPolygon(visit);
-}
-
 void DeselectAllRecorded() {
   ChangedArea changed;
   ForEachPrimitive([&](PrimitiveHeader* primitive) {
