@@ -63,11 +63,17 @@ void ToggleSelection(PrimitiveHeader* primitive) {
 
 void DeselectAllRecorded() {
   ChangedArea changed;
-  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+  const auto add = [&](PrimitiveHeader* primitive) {
     if (IsPrimitiveSelected(primitive)) changed.Add(primitive);
+  };
+  ForEachComponent([&](Component* component) {
+    ForEachMember(component, add);
+    SetComponentSelected(component, false);
   });
-  ForEachComponent([](Component* component) { SetComponentSelected(component, false); });
-  ForEachFreePrimitive(DeselectPlain);
+  ForEachFreePrimitive([&](PrimitiveHeader* primitive) {
+    add(primitive);
+    DeselectPlain(primitive);
+  });
 }
 
 bool MayTakeSelection() {
