@@ -104,12 +104,21 @@ bool IsInPlace(const Track* track) {
 
 bool IsInPlace(const Via* via) { return via->Place == &CurrentBoard->ViaBuckets[BucketOf(via->X)]; }
 
+bool IsInPlace(const Record* record) {
+  if (record->Kind == RecordKind::Track) return IsInPlace(static_cast<const Track*>(record));
+  return record->Kind != RecordKind::Via || IsInPlace(static_cast<const Via*>(record));
+}
+
 // Adds anew what belongs elsewhere, the last first, so that it keeps its order.
 void Rebucket(ListHead& list) {
-  for (Record* record = LastRecord(list.First); record;) {
-    Record* previous = record->Prev;
+  Record* last = nullptr;
+  for (Record* record = list.First; record; record = record->Next) {
+    FetchRecord(record->Next);
+    if (!IsInPlace(record)) last = record;
+  }
+  while (Record* const record = last) {
+    last = record->Prev;
     PutInPlace(record);
-    record = previous;
   }
 }
 
@@ -315,9 +324,7 @@ void ReaddArc(Arc* arc) { Readd(arc, &AddArc); }
 void ReaddString(TextString* string) { Readd(string, &AddString); }
 
 void PutInPlace(Record* record) {
-  if (record->Kind == RecordKind::Track && !IsInPlace(static_cast<Track*>(record)))
-    AddTrack(static_cast<Track*>(record));
-  if (record->Kind == RecordKind::Via && !IsInPlace(static_cast<Via*>(record))) AddVia(static_cast<Via*>(record));
+  if (!IsInPlace(record)) AddRecord(record);
 }
 
 void RebucketTracksAndVias() {
