@@ -11,6 +11,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
+#include "boarddb/fetch.h"
 #include "boarddb/found_records.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
@@ -74,7 +75,7 @@ class NetLook {
 void NetLook::AtAll() {
   for (NetNode* node = net_->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) joinedPads_.push_back(node->Pad);
-  if (joinedPads_.size() > many) copper_.LookAroundAll();
+  if (joinedPads_.size() > many) copper_.LookAroundAll(/*forPads=*/true);
   copper_.Separate({joinedPads_.begin(), joinedPads_.end()});
   for (Pad* pad : joinedPads_) joined_.Join(copper_.AnyPadOf(pad), pad);
   FollowPads();
@@ -236,22 +237,23 @@ bool NetLook::MoveNeedlessLines() {
   }
   if (links.empty()) return true;
   PadGroups joined;
-  std::vector<Connection*> open;
+  std::vector<std::pair<std::int64_t, Connection*>> open;  // with their lengths, worked out once for each
   for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) {
     Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
     if (!a || !b) continue;
     if (IsConnectionRouted(connection))
       joined.Join(a, b);
     else
-      open.push_back(connection);
+      open.emplace_back(0, connection);
   }
   std::erase_if(links, [&](const Link& link) { return !joined.Join(link.A, link.B); });
   if (links.empty()) return true;
-  std::ranges::stable_sort(open, {}, GetConnectionManhattanLength);
-  std::erase_if(open, [&](const Connection* connection) {
-    return joined.Join(GetConnectionRealPadA(connection), GetConnectionRealPadB(connection));
+  for (auto& [length, connection] : open) length = GetConnectionManhattanLength(connection);
+  std::ranges::stable_sort(open, {}, [](const auto& line) { return line.first; });
+  std::erase_if(open, [&](const auto& line) {
+    return joined.Join(GetConnectionRealPadA(line.second), GetConnectionRealPadB(line.second));
   });
-  for (; !links.empty() && !open.empty(); links.pop_back(), open.pop_back()) MoveTo(open.back(), links.back());
+  for (; !links.empty() && !open.empty(); links.pop_back(), open.pop_back()) MoveTo(open.back().second, links.back());
   return links.empty();
 }
 
@@ -362,9 +364,11 @@ std::set<Net*> FollowStep(const StepChanges& step) {
   for (Net* net : changedNets) changes[net].Everything = true;
   NetsAround around;
   const ProgressPhase phase("Following Copper", static_cast<int>(step.Copper.size()));
-  for (const ChangedCopper& changed : step.Copper) {
+  for (std::size_t next = 0; next < step.Copper.size(); ++next) {
     StepProgress();
     if (OperationAborted) return changedNets;
+    FetchAhead(step.Copper, next, &ChangedCopper::Primitive);
+    const ChangedCopper& changed = step.Copper[next];
     around.ForEachNetOf(changed, [&](Net* net) {
       std::vector<const ChangedCopper*>& copper = changes[net].Copper;
       if (copper.empty() || copper.back() != &changed) copper.push_back(&changed);

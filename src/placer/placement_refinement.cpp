@@ -169,9 +169,15 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int part
   return outcome;
 }
 
+PlacementTask ApartWhereRoomy(PlacementTask task, std::span<const PlacedUnit> units) {
+  task.KeepsBoxesApart = MeasureFreeRoom(task, units) >= tightRoom;
+  return task;
+}
+
 }  // namespace
 
-void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
+void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& wanted, FunctionRef<bool()> goesOn) {
+  const PlacementTask task = ApartWhereRoomy(wanted, units);
   TieCompanions(units);
   TieSupplyCapacitors(units);
   PlacementSearch(task, units, 1).Improve(goesOn);
@@ -357,7 +363,11 @@ class Refinement {
 }  // namespace
 
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool(double)> goesOn) {
-  Refinement(units, task, goesOn).Run();
+  const PlacementTask apart = ApartWhereRoomy(task, units);
+  Refinement(units, apart, goesOn).Run();
+  const auto hasPlace = [](const PlacedUnit& unit) { return unit.HasPlace; };
+  if (apart.KeepsBoxesApart && !std::ranges::all_of(units, hasPlace) && goesOn(0))
+    Refinement(units, task, goesOn).Run();
 }
 
 }  // namespace kdx

@@ -165,6 +165,9 @@ void PlacementSearch::MakeRoom(int index, FunctionRef<bool()> goesOn) {
   const double size = AreaOf(own.Body);
   const WorldBox& outline = task_.Outline;
   const Length step = std::max(task_.Grid, SnapUp((outline.X2 - outline.X1 + outline.Y2 - outline.Y1) / 100));
+  BoxRaster placed(outline, units_.size());
+  for (int other = 0; other < int(units_.size()); ++other)
+    if (units_[other].Own.HasPlace) placed.Add(units_[other].BodyNow(), other);
   double least = 2 * size;
   Place best{index, own.At, own.Turn, false};
   for (int turn : {own.Turn, task_.MayTurn ? (own.Turn + 1) % quarterTurns : own.Turn}) {
@@ -172,7 +175,7 @@ void PlacementSearch::MakeRoom(int index, FunctionRef<bool()> goesOn) {
     for (Length x = SnapUp(outline.X1 - body.X1); x + body.X2 <= outline.X2 && goesOn(); x += step)
       for (Length y = SnapUp(outline.Y1 - body.Y1); y + body.Y2 <= outline.Y2; y += step) {
         double area = size * 0.2 * double(random_() % 1000) / 1000;
-        for (const int number : bodies_.Raster().OwnersIn(ShiftBox(body, {x, y}))) {
+        for (const int number : placed.OwnersIn(ShiftBox(body, {x, y}))) {
           const Unit& other = units_[number];
           if (area >= least) break;
           if (!Meets(index, {x, y}, turn, other)) continue;
@@ -248,12 +251,16 @@ bool PlacementSearch::FindBetterPlace(int index, double& best, bool everywhere) 
       for (const Coordinate& y : ys) offer(x, y, turn);
     }
     for (const auto& [distance, r] : neighbours_) {
-      const Coordinate right = farAcross(SnapUp(r.X2 - body.X1)), left = farAcross(SnapDown(r.X1 - body.X2));
-      const Coordinate above = farUp(SnapUp(r.Y2 - body.Y1)), below = farUp(SnapDown(r.Y1 - body.Y2));
-      const std::array alongY = {farUp(std::clamp(centred.Y, below.Place, above.Place)), farUp(SnapUp(r.Y1 - body.Y1)),
-                                 farUp(SnapDown(r.Y2 - body.Y2))};
+      const Coordinate right = farAcross(SnapUp(SubtractLengths(r.X2, body.X1))),
+                       left = farAcross(SnapDown(SubtractLengths(r.X1, body.X2)));
+      const Coordinate above = farUp(SnapUp(SubtractLengths(r.Y2, body.Y1))),
+                       below = farUp(SnapDown(SubtractLengths(r.Y1, body.Y2)));
+      const std::array alongY = {farUp(std::clamp(centred.Y, below.Place, above.Place)),
+                                 farUp(SnapUp(SubtractLengths(r.Y1, body.Y1))),
+                                 farUp(SnapDown(SubtractLengths(r.Y2, body.Y2)))};
       const std::array alongX = {farAcross(std::clamp(centred.X, left.Place, right.Place)),
-                                 farAcross(SnapUp(r.X1 - body.X1)), farAcross(SnapDown(r.X2 - body.X2))};
+                                 farAcross(SnapUp(SubtractLengths(r.X1, body.X1))),
+                                 farAcross(SnapDown(SubtractLengths(r.X2, body.X2)))};
       for (const Coordinate& x : {left, right})
         for (const Coordinate& y : alongY) offer(x, y, turn);
       for (const Coordinate& y : {below, above})

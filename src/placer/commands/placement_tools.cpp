@@ -268,7 +268,7 @@ void LocalPlacementCommand() {
   const auto withoutRoom = RunClusterPlacer();
   if (!withoutRoom) return;
   CallRedrawViewHook();
-  ShowComponentsWithoutRoomMessage(*withoutRoom);
+  ShowFaultsOfPlacementMessage(*withoutRoom, NameMovableTooNear());
 }
 
 void AutoPlaceCommand() {
