@@ -138,24 +138,22 @@ double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, int 
   return sum / grids;
 }
 
-// Of what would stay open: trial routes alone hardly tell the last outcomes apart.
+// Of what would stay open: trial routes alone hardly tell the last outcomes of a tight board apart.
 double CostOfOpen(std::span<const PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
-  if (!CloseRoutes::Suit(task)) return 0;
   int open = 0;
   for (int grid = 0; grid < closeGrids; ++grid) open += CloseRoutes(task, units, grid).CountOpen(goesOn);
   return Mil(1000) * inchesOfOpen * open / closeGrids;
 }
 
 // `parts` tells into how many runs the work of a search in this stage is split.
-Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int parts, unsigned seed,
+Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int parts, bool countsOpen, unsigned seed,
                  FunctionRef<bool()> goesOn) {
   PlacementSearch search(task, outcome.Units, seed);
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
   const double nodes = TrialRoutes::CountNodes(task), share = std::min(quickNodes / nodes, 1.0) / (stages * parts);
-  const bool isCloseLook = stage + 1 == stages && CloseRoutes::Suit(task);
   const double work =
-      (isCloseLook ? 1 - closeShare : 1) * share * double(std::min(mostUntangling, untanglingOfPair * pads * pads));
+      (countsOpen ? 1 - closeShare : 1) * share * double(std::min(mostUntangling, untanglingOfPair * pads * pads));
   const int grids = int(std::clamp(work / (leastUse * nodes), 1.0, double(gridsOfStage)));
   for (int n = 0; n < grids; ++n) {
     TrialRoutes routes(task, outcome.Units, gridsToJudge + stage * gridsOfStage + n);
@@ -165,7 +163,7 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int part
   }
   const int judges = stage + 1 < stages ? std::min(grids, gridsToJudge) : gridsToJudge;
   outcome.Cost = {0, CostOfRoutes(outcome.Units, task, judges, goesOn)};
-  if (isCloseLook) outcome.Cost.Rest += CostOfOpen(outcome.Units, task, goesOn);
+  if (countsOpen) outcome.Cost.Rest += CostOfOpen(outcome.Units, task, goesOn);
   return outcome;
 }
 
@@ -307,17 +305,19 @@ class Refinement {
   }
 
   void UntangleAll() {
-    const double before = CostOfRoutes(units_, task_, gridsToJudge, [] { return true; });
+    double before = CostOfRoutes(units_, task_, gridsToJudge, [] { return true; });
     for (int stage = 0; stage < stages && before > 0; ++stage) {
       done_ = shareBeforeStages + (1 - shareBeforeStages) * stage / stages;
       const int goOn = std::min(stage == 0 ? int(outcomes_.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
                                 int(outcomes_.size()));
       const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;
+      const bool countsOpen = stage + 1 == stages && plan_.IsShortened && CloseRoutes::Suit(task_);
+      if (countsOpen) before += CostOfOpen(units_, task_, [] { return true; });
       outcomes_ = RunSearches([&](int number) {
         Outcome found;
         for (int n = number; n < rounds * searchesAtOnce; n += searchesAtOnce)
           found = std::min(found,
-                           Untangle(outcomes_[n % goOn], task_, stage, rounds,
+                           Untangle(outcomes_[n % goOn], task_, stage, rounds, countsOpen,
                                     unsigned(rounds * searchesAtOnce * stage + n + 1), [this] { return IsWanted(); }),
                            IsCheaper);
         return found;
@@ -325,9 +325,7 @@ class Refinement {
       if (isStopped_) return;
       std::sort(outcomes_.begin(), outcomes_.end(), IsCheaper);
     }
-    if (before > 0 && outcomes_[0].Cost.Rest < before + CostOfOpen(
-                                                            units_, task_, [] { return true; }))
-      Take(outcomes_[0]);
+    if (outcomes_[0].Cost.Rest < before) Take(outcomes_[0]);
   }
 
   // All at once. Nothing when they were stopped.
