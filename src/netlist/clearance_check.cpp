@@ -60,6 +60,7 @@ class ClearanceTest {
  private:
   const bool recording_;  // and drawing
   NetFaults faults_;
+  RoomAroundNets room_;
 };
 
 void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
@@ -74,8 +75,10 @@ void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
 
 bool ClearanceTest::IsAtFault(PrimitiveHeader* primitive, FunctionRef<void(PrimitiveHeader*)> visit) {
   const ClearanceModes modes = GetClearanceModes(primitive);
+  const bool isLine = primitive->Kind == RecordKind::Track || primitive->Kind == RecordKind::Arc;
   bool violates = false;
   ForEachTakenShape(primitive, Clearances, [&](const ClearanceShape& shape) {
+    if (isLine && room_.HasRoom(shape, modes)) return;
     ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
       violates = true;
       visit(obstacle);
