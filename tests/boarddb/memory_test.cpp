@@ -1,6 +1,7 @@
 // memory_test.cpp: whichever allocation fails, what works on the whole board leaves it whole.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <new>
 
@@ -27,6 +28,13 @@ void* operator new(std::size_t size) {
 void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
   return IsExhausted() ? nullptr : std::malloc(size ? size : 1);
 }
+void* operator new(std::size_t size, std::align_val_t alignment) {  // of memory resources
+  const auto unit = std::max(static_cast<std::size_t>(alignment), sizeof(void*));
+  void* memory = IsExhausted() ? nullptr : std::aligned_alloc(unit, (size + unit - 1) / unit * unit);
+  return memory ? memory : throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory, std::align_val_t) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, std::size_t, std::align_val_t) noexcept { std::free(memory); }
 [[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
 [[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 [[gnu::noinline]] void operator delete(void* memory, const std::nothrow_t&) noexcept { std::free(memory); }
@@ -69,31 +77,43 @@ TEST(Memory, AnyFailedAllocationLeavesTheBoardWhole) {
       }
       allocationsLeft = -1;
       OperationAborted = false;
+      TakeOutOfMemory();
       ExpectWholeBoard(std::string(c.name) + " with " + std::to_string(allocations) + " allocations: ");
       while (!IsUndoStackEmpty()) Undo();
       ExpectWholeBoard("undone: ");
     }
 }
 
+void SelectAllTracks() {
+  BeginUndoGroup("Select");
+  ForEachTrack(UntilAborted([](Track* track) {
+    RecordSelected(RecordKind::Track, track);
+    SelectPrimitive(track);
+  }));
+}
+
 TEST(Memory, AStepThatFindsNoneCanBeTakenBackAsAWhole) {
-  for (int allocations = 1; allocations < 12; ++allocations) {
-    TestBoard board;
-    for (int i = 1; i <= 60; ++i) PlaceTrack(0, Mil(i), Mil(100), Mil(i));
-    const BoardImage before = TakeBoardImage();
-    allocationsLeft = allocations;
-    try {
-      BeginUndoGroup("Select");
-      ForEachTrack(UntilAborted([](Track* track) {
-        RecordSelected(RecordKind::Track, track);
-        SelectPrimitive(track);
-      }));
-    } catch (const std::bad_alloc&) {  // on its way to the command
+  for (const bool turns : {false, true})
+    for (int allocations = 1; allocations < 40; ++allocations) {
+      TestBoard board;
+      for (int i = 1; i <= 60; ++i) PlaceTrack(0, Mil(i), Mil(100), Mil(i));
+      PlaceComponent(Mil(500), Mil(500), 100);
+      if (turns) {
+        ForEachTrack(SelectPrimitive);
+        ForEachComponent(SelectComponentWithMembers);
+      }
+      const BoardImage before = TakeBoardImage();
+      allocationsLeft = allocations;
+      try {
+        turns ? TurnEverything() : SelectAllTracks();
+      } catch (const std::bad_alloc&) {  // on its way to the command
+      }
+      allocationsLeft = -1;
+      OperationAborted = false;
+      TakeOutOfMemory();  // or the next step stops at once
+      AbandonUndoGroup();
+      ASSERT_EQ(CompareBoards(before, TakeBoardImage()), "") << allocations << " allocations, turning: " << turns;
     }
-    allocationsLeft = -1;
-    OperationAborted = false;
-    AbandonUndoGroup();
-    EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "") << allocations << " allocations";
-  }
 }
 
 }  // namespace
