@@ -65,11 +65,11 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
   ChangedArea changed;
   const auto cover = [&] { ForEachSelected([&](PrimitiveHeader* primitive) { changed.Add(primitive); }); };
   cover();
-  MarkBoardModified();
   {
     const UndoRecordingScope recording;
     RotateSelection();
   }
+  MarkBoardModified();
   cover();
   PumpMessages();
   if (TakeBackStoppedWork()) return;

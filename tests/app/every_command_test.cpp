@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <regex>
 #include <set>
 
 #include "app/command_lists.h"
@@ -17,6 +18,7 @@
 #include "platform/menu.h"
 #include "router/commands/router_dialog.h"
 #include "shaperouter/commands/shape_router_commands.h"
+#include "support/random_answers.h"
 #include "support/whole_program.h"
 
 namespace kdx {
@@ -199,6 +201,31 @@ TEST_F(CuriousPerson, MayTurnBack) {
   }
 }
 
+// What is changed and not marked so is lost without a question when the board is closed. Each command is tried by
+// somebody who takes up whatever its dialogs offer.
+TEST_F(CuriousPerson, IsAskedAboutWhateverWouldBeLost) {
+  RandomAnswers determined;
+  answer = [&](Dialog& dialog) { determined.Answer(dialog); };
+  const auto describe = [] {  // what is selected, and which connections are shown, is nobody's work
+    static const std::regex looks(" (Status|Flags)=[0-9]+");
+    return std::regex_replace(DescribeBoardInOrder(), looks, "");
+  };
+  const std::set<int> noteWhatTheyUsed{277, 503, 504};  // files and a printer
+  for (int command = 1; command <= lastCommand; ++command) {
+    if (leaveTheProgram.contains(command)) continue;
+    if (!IsFresh()) BeginAnew();
+    const std::string before = describe();
+    const SettingsBlocks settings = GetSettingsBlocks();
+    determined.random.seed(unsigned(command));
+    Try(command);
+    if (IsBoardNamed()) fresh = nullptr;  // some save what they have done
+    if (!IsFresh()) continue;
+    SCOPED_TRACE(FindCommand(command)->name);
+    EXPECT_EQ(before, describe()) << command;
+    EXPECT_TRUE(GetSettingsBlocks() == settings || noteWhatTheyUsed.contains(command)) << command;
+  }
+}
+
 // Whatever works on the selection asks before it takes along what nobody sees. With No, everything is as it would be
 // had nothing been selected.
 TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
@@ -239,6 +266,31 @@ TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
     }
   for (const int command : {4, 9, 29, 30, 36, 37, 38, 41, 47, 240, 255, 261, 263, 264, 276, 530, 532})
     EXPECT_TRUE(asked.contains(command)) << command;
+}
+
+// A click means what is seen there. On a board that is hidden it moves, changes and deletes nothing.
+TEST_F(CuriousPerson, ClicksOnNothingThatIsHidden) {
+  answer = [](Dialog& dialog) { dialog.End(ButtonCancel); };
+  const auto look = [] {
+    static const std::regex marks(" Status=[0-9]+");  // copper that was placed there may lie too close
+    BoardImage image;
+    for (const auto& [record, text] : TakeBoardImage())
+      if (record->Kind <= RecordKind::Component) image[record] = std::regex_replace(text, marks, "");
+    return image;
+  };
+  constexpr int placeVias = 237;  // there is one via at a place: a hidden one gets the new size
+  for (int command = 1; command <= lastCommand; ++command) {
+    if (leaveTheProgram.contains(command) || command == placeVias) continue;
+    if (!IsFresh()) BeginAnew();
+    SetCurrentLayer(KeepOutLayer);  // always shown
+    for (int layer = 1; layer <= displayLayerCount; ++layer) SetLayerVisible(layer, false);
+    const BoardImage before = look();
+    Try(command);
+    if (CurrentBoard != fresh) continue;
+    BoardImage after = look();
+    std::erase_if(after, [&](const auto& entry) { return !before.contains(entry.first); });  // what was placed
+    EXPECT_EQ(CompareBoards(before, after), "") << command << ' ' << FindCommand(command)->name;
+  }
 }
 
 // Long work and long repaints let events in now and then, here at every occasion. What is half done then shows, and
