@@ -101,7 +101,10 @@ void Measurement::Pour() {
     Take(polygon == top_ ? "pour the ground, without dead copper" : "pour the other side", 10,
          [=] { PourPolygon(polygon); });
   }
-  Take("  the end of that step", 2, CompleteUndoGroup);
+  Take("  the end of that step", 2, [] {
+    CompleteUndoGroup();
+    RepaintWindows();
+  });
 }
 
 void Measurement::Trace() {

@@ -3,8 +3,10 @@
 
 #include <algorithm>
 #include <new>
+#include <ranges>
 
 #include "boarddb/extents.h"
+#include "boarddb/places.h"
 #include "boarddb/pool.h"
 
 namespace kdx {
@@ -17,7 +19,7 @@ constexpr std::int64_t wholeSize = std::int64_t{1} << 30, smallestSize = std::in
 // Some boxes take long to work out.
 WorldBox BoxOfMember(PrimitiveHeader* member) {
   const BoxPlace& place = member->OfBoxes;
-  return place.Square ? place.Square->Entries[place.Number].Box : GetPlaceBox(member);
+  return place.Square ? place.Square->Entries[place.Number - 1].Box : GetPlaceBox(member);
 }
 
 WorldBox ComponentPlace(Component* component) {
@@ -73,49 +75,64 @@ constexpr WorldBox nowhere{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoo
 // The others stay: to number them anew would mean to look for them all over the memory.
 void LeaveSquare(BoxPlace& place) {
   BoxSquare& square = *place.Square;
-  square.Entries[place.Number] = {nowhere, nullptr};
+  square.Entries[place.Number - 1] = {nowhere, nullptr};
   ++square.Gone;
   for (; !square.Entries.empty() && !square.Entries.back().Primitive; --square.Gone) square.Entries.pop_back();
-  place.Square = nullptr;
+  --square.Tree->InTree;
 }
 
 void CloseGaps(BoxSquare& square) {
   std::erase_if(square.Entries, [](const BoxSquare::Entry& entry) { return !entry.Primitive; });
-  for (std::uint32_t number = 0; number < square.Entries.size(); ++number)
-    square.Entries[number].Primitive->OfBoxes.Number = number;
+  std::uint32_t number = 0;
+  for (const BoxSquare::Entry& entry : square.Entries) entry.Primitive->OfBoxes.Number = ++number;
   square.Gone = 0;
 }
 
-void Wait(PrimitiveHeader*& first, PrimitiveHeader* primitive) {
-  ChainLink<PrimitiveHeader>& link = primitive->OfBoxes.Waiting;
-  link.Next = first;
-  link.Here = &first;
-  if (first) first->OfBoxes.Waiting.Here = &link.Next;
-  first = primitive;
+void CloseGaps(std::vector<PrimitiveHeader*>& waiting) {
+  std::erase(waiting, nullptr);
+  std::uint32_t number = 0;
+  for (PrimitiveHeader* primitive : waiting) primitive->OfBoxes.Number = ++number;
 }
 
-void StopWaiting(PrimitiveHeader* primitive) {
-  ChainLink<PrimitiveHeader>& link = primitive->OfBoxes.Waiting;
-  *link.Here = link.Next;
-  if (link.Next) link.Next->OfBoxes.Waiting.Here = link.Here;
-  link.Next = nullptr;
-  link.Here = nullptr;
+// Of a tree in which nothing stands any more: what comes next may lie elsewhere.
+void ForgetReach(BoxSquare& square) {
+  if (square.Reach == nowhere) return;
+  square.Reach = nowhere;
+  for (BoxSquare* part : square.Parts)
+    if (part) ForgetReach(*part);
 }
 
 }  // namespace
 
+// Twice as many as there are: gaps are closed only when as many have gone.
+void BoxIndex::MakeRoom(std::size_t more) {
+  room_ += more;
+  if (waiting_.capacity() < 2 * room_) waiting_.reserve(4 * room_);
+}
+
 void BoxIndex::Add(PrimitiveHeader* primitive) {
-  const BoxPlace& place = primitive->OfBoxes;
-  if (!place.Square && !place.Waiting.Here && primitive->Kind <= RecordKind::Component) Wait(waiting_, primitive);
+  BoxPlace& place = primitive->OfBoxes;
+  if (place.Number || primitive->Kind > RecordKind::Component) return;
+  if (waiting_.size() == waiting_.capacity()) CloseGaps(waiting_);
+  waiting_.push_back(primitive);
+  place.Number = static_cast<std::uint32_t>(waiting_.size());
 }
 
 void BoxIndex::Remove(PrimitiveHeader* primitive) {
-  if (primitive->OfBoxes.Square) LeaveSquare(primitive->OfBoxes);
-  if (primitive->OfBoxes.Waiting.Here) StopWaiting(primitive);
+  BoxPlace& place = primitive->OfBoxes;
+  if (place.Square) {
+    LeaveSquare(place);
+  } else if (place.Number) {
+    waiting_[place.Number - 1] = nullptr;
+    while (!waiting_.empty() && !waiting_.back()) waiting_.pop_back();
+  }
+  place.Square = nullptr;
+  place.Number = 0;
 }
 
 void BoxIndex::Clear() {
-  waiting_ = nullptr;
+  waiting_ = {};
+  room_ = 0;
   trees_ = {};
   squares_.clear();
 }
@@ -131,7 +148,9 @@ void Admit(BoxSquare& square, const PrimitiveHeader* primitive, const WorldBox& 
 }  // namespace
 
 BoxSquare& BoxIndex::SquareFor(const PrimitiveHeader* primitive, const WorldBox& box) {
-  BoxSquare* square = &trees_[static_cast<std::size_t>(primitive->Kind)][TreeLayer(primitive)];
+  BoxSquare* const tree = &trees_[static_cast<std::size_t>(primitive->Kind)][TreeLayer(primitive)];
+  BoxSquare* square = tree->Tree = tree;
+  if (tree->InTree == 0) ForgetReach(*tree);
   Admit(*square, primitive, box);
   if (box.X1 < 0 || box.Y1 < 0 || box.X1 >= wholeSize || box.Y1 >= wholeSize) return *square;
   for (Side x, y;;) {
@@ -146,19 +165,23 @@ BoxSquare& BoxIndex::SquareFor(const PrimitiveHeader* primitive, const WorldBox&
       }
     }
     square = square->Parts[part];
+    square->Tree = tree;
     Admit(*square, primitive, box);
   }
 }
 
 void BoxIndex::PlaceWaiting() {
-  while (PrimitiveHeader* const primitive = waiting_) {
+  for (; !waiting_.empty(); waiting_.pop_back()) {
+    FetchAhead(std::views::reverse(waiting_), 0);
+    PrimitiveHeader* const primitive = waiting_.back();
+    if (!primitive) continue;
     const WorldBox box = GetPlaceBox(primitive);
     BoxSquare& square = SquareFor(primitive, box);
     if (2 * square.Gone > square.Entries.size()) CloseGaps(square);
     square.Entries.push_back({box, primitive});
-    StopWaiting(primitive);
+    ++square.Tree->InTree;
     primitive->OfBoxes.Square = &square;
-    primitive->OfBoxes.Number = static_cast<std::uint32_t>(square.Entries.size() - 1);
+    primitive->OfBoxes.Number = static_cast<std::uint32_t>(square.Entries.size());
   }
 }
 
@@ -178,8 +201,9 @@ void BoxIndex::SearchSquare(const BoxSquare& square, const WorldBox& box, Functi
 }
 
 void ForgetBox(PrimitiveHeader* primitive) {
-  BoxIndex::Remove(primitive);
-  PoolsOf(primitive).Boxes.Add(primitive);
+  BoxIndex& boxes = PoolsOf(primitive).Boxes;
+  boxes.Remove(primitive);
+  boxes.Add(primitive);
 }
 
 }  // namespace kdx

@@ -16,8 +16,8 @@ bool IsOnBoard(const PrimitiveHeader* primitive) {
   return IsOwnText(primitive) || IsOnList(primitive);
 }
 
-void FoundRecords::Add(PrimitiveHeader* record) {
-  records_.push_back(record);
+void FoundRecords::Add(PrimitiveHeader* record, const Key& key) {
+  records_.emplace_back(key, record);
   KeepRecord(record);
   if (here_) return;
   outer_ = holding;
@@ -26,17 +26,14 @@ void FoundRecords::Add(PrimitiveHeader* record) {
   holding = this;
 }
 
-void FoundRecords::Sort(Key (*keyOf)(const PrimitiveHeader*)) {
-  std::vector<std::pair<Key, PrimitiveHeader*>> keyed;
-  keyed.reserve(records_.size());
-  for (PrimitiveHeader* record : records_) keyed.emplace_back(keyOf(record), record);
-  std::sort(keyed.begin(), keyed.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-  std::transform(keyed.begin(), keyed.end(), records_.begin(), [](const auto& entry) { return entry.second; });
+void FoundRecords::Sort() {
+  std::ranges::sort(records_, {}, [](const auto& entry) -> const Key& { return entry.first; });
 }
 
 PrimitiveHeader* FoundRecords::Take() {
   while (next_ < records_.size()) {
-    PrimitiveHeader* record = records_[next_++];
+    FetchAhead(records_, next_, &std::pair<Key, PrimitiveHeader*>::second);
+    PrimitiveHeader* record = records_[next_++].second;
     const bool isThere = IsOnBoard(record);
     ReleaseRecord(record);
     if (isThere) return record;
@@ -46,7 +43,7 @@ PrimitiveHeader* FoundRecords::Take() {
 }
 
 void FoundRecords::Clear() {
-  for (; next_ < records_.size(); ++next_) ReleaseRecord(records_[next_]);
+  for (; next_ < records_.size(); ++next_) ReleaseRecord(records_[next_].second);
   records_.clear();
   next_ = 0;
   if (!here_) return;
@@ -58,9 +55,9 @@ void FoundRecords::Clear() {
 void FoundRecords::Forget(const RecordPools& pools) {
   for (FoundRecords* found = holding; found; found = found->outer_) {
     const auto ahead = found->records_.begin() + static_cast<std::ptrdiff_t>(found->next_);
-    found->records_.erase(
-        std::remove_if(ahead, found->records_.end(), [&](const Record* record) { return &PoolsOf(record) == &pools; }),
-        found->records_.end());
+    found->records_.erase(std::remove_if(ahead, found->records_.end(),
+                                         [&](const auto& entry) { return &PoolsOf(entry.second) == &pools; }),
+                          found->records_.end());
   }
 }
 

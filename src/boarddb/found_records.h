@@ -17,11 +17,11 @@ class FoundRecords {
   FoundRecords(const FoundRecords&) = delete;
   FoundRecords& operator=(const FoundRecords&) = delete;
 
-  void Add(PrimitiveHeader* record);
-  // The keys are worked out once for each record: to sort many by what lies all over the memory takes longer than to
-  // paint them.
+  // The key says where it comes when they are sorted: to look at many that lie all over the memory once more takes
+  // longer than to paint them.
   using Key = std::pair<std::uint64_t, std::uint64_t>;
-  void Sort(Key (*keyOf)(const PrimitiveHeader*));
+  void Add(PrimitiveHeader* record, const Key& key = {});
+  void Sort();
   PrimitiveHeader* Take();  // the next one; null at the end
   void Clear();
 
@@ -29,7 +29,7 @@ class FoundRecords {
   static void Forget(const RecordPools& pools);
 
  private:
-  std::vector<PrimitiveHeader*> records_;
+  std::vector<std::pair<Key, PrimitiveHeader*>> records_;
   std::size_t next_ = 0;
   FoundRecords* outer_ = nullptr;  // of all that hold records
   FoundRecords** here_ = nullptr;

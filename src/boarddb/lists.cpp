@@ -106,10 +106,14 @@ bool IsInPlace(const Via* via) { return via->Place == &CurrentBoard->ViaBuckets[
 // Adds anew what belongs elsewhere, the last first, so that it keeps its order.
 template <typename T>
 void Rebucket(ListHead& list, void (*add)(T*)) {
-  for (Record* record = LastRecord(list.First); record;) {
-    Record* previous = record->Prev;
+  Record* last = nullptr;
+  for (Record* record = list.First; record; record = record->Next) {
+    FetchRecord(record->Next);
+    if (!IsInPlace(static_cast<T*>(record))) last = record;
+  }
+  while (Record* const record = last) {
+    last = record->Prev;
     if (!IsInPlace(static_cast<T*>(record))) add(static_cast<T*>(record));
-    record = previous;
   }
 }
 

@@ -85,7 +85,7 @@ void LeaveChains(Record* record) {
       return;
     default:
       LeaveChain(static_cast<PrimitiveHeader*>(record), &PrimitiveHeader::OfNet);
-      BoxIndex::Remove(static_cast<PrimitiveHeader*>(record));
+      PoolsOf(record).Boxes.Remove(static_cast<PrimitiveHeader*>(record));
       if (IsCopper(record)) LeaveChain(static_cast<RoutedPrimitive*>(record), &RoutedPrimitive::OfConnection);
   }
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "boarddb/chains.h"
+#include "boarddb/fetch.h"
 #include "boarddb/records.h"
 
 namespace kdx {
@@ -17,13 +18,6 @@ void AdoptList(ListHead& list, Record* first);
 
 // Whether the record is on the board or in a component, so that chains hold it.
 inline bool IsOnList(const Record* record) { return record->Place && record->Place != &callerList; }
-
-// Has the memory of a record brought near, for the time when it is needed.
-inline void FetchRecord(const Record* record) {
-  constexpr std::size_t line = 64;
-  for (std::size_t at = 0; at < sizeof(Track); at += line)
-    __builtin_prefetch(reinterpret_cast<const char*>(record) + at, 1);
-}
 
 // Whether it is the designator or comment of its component: these are in no list.
 inline bool IsOwnText(const PrimitiveHeader* primitive) {

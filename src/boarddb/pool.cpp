@@ -92,6 +92,11 @@ void RecordPool::Init(RecordKind kind, RecordPools* pools) {
 RecordPool::~RecordPool() { Clear(); }
 
 bool RecordPool::AddBlock() {
+  try {
+    pools_->Boxes.MakeRoom(blockSize / size_);
+  } catch (const std::bad_alloc&) {
+    return false;
+  }
   void* memory = std::aligned_alloc(blockSize, blockSize);
   if (!memory) return false;
   if (blocks_) PreferLargePages(memory, blockSize);

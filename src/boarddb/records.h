@@ -71,12 +71,11 @@ struct ChainLink {
 
 struct BoxSquare;
 
-// Where a primitive stands in the box index: in a square, by its present shape, or in the chain of those that wait for
-// their squares. Never copied.
+// Where a primitive stands in the box index: in a square, by its present shape, or, while that is null, among those
+// that wait for their squares. Never copied.
 struct BoxPlace {
   BoxSquare* Square = nullptr;
-  std::uint32_t Number = 0;  // there
-  ChainLink<PrimitiveHeader> Waiting{};
+  std::uint32_t Number = 0;  // there, from 1 on; 0 when it is nowhere
 
   BoxPlace() = default;
   BoxPlace(const BoxPlace&) {}

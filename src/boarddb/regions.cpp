@@ -1,9 +1,11 @@
 // regions.cpp: the walks over the records near a rectangle, and the searches for the first that passes a test.
 #include <limits>
 #include <span>
+#include <vector>
 
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
+#include "boarddb/places.h"
 #include "boarddb/searches.h"
 #include "geometry/distances.h"
 
@@ -130,22 +132,31 @@ FoundRecords::Key PlaceInLists(const PrimitiveHeader* primitive) {
   return {layer << 56 | reinterpret_cast<std::uintptr_t>(primitive->Place), later};
 }
 
+// What the index finds lies all over the memory.
+void Search(RecordKind kind, int layer, const WorldBox& box, Procedure<PrimitiveHeader> found) {
+  std::vector<PrimitiveHeader*> near;
+  CurrentBoard->Pools.Boxes.Search(kind, layer, box, [&](PrimitiveHeader* primitive) { near.push_back(primitive); });
+  for (std::size_t next = 0; next < near.size(); ++next) {
+    FetchAhead(near, next);
+    found(near[next]);
+  }
+}
+
 void FindNear(const RegionIterator& it, RecordKind kind, FoundRecords& near) {
   if (!CurrentBoard) return;
-  BoxIndex& boxes = CurrentBoard->Pools.Boxes;
   const auto add = [&](PrimitiveHeader* primitive) {
-    if (IsOnBoard(primitive)) near.Add(primitive);
+    if (IsOnBoard(primitive)) near.Add(primitive, PlaceInLists(primitive));
   };
-  if (!HasLayers(kind)) return boxes.Search(kind, 0, it.Rect, add);
+  if (!HasLayers(kind)) return Search(kind, 0, it.Rect, add);
   for (int layer = 1; layer <= layerCount; ++layer)
-    if (CountsOnLayer(it, layer)) boxes.Search(kind, layer, it.Rect, add);
+    if (CountsOnLayer(it, layer)) Search(kind, layer, it.Rect, add);
   if (kind != RecordKind::String) return;
   const auto addOwned = [&](PrimitiveHeader* primitive) {
     if (primitive->Owner) add(primitive);
   };
   for (int layer = 1; layer <= layerCount; ++layer)
-    if (!CountsOnLayer(it, layer)) boxes.Search(kind, layer, it.Rect, addOwned);
-  boxes.Search(RecordKind::Component, 0, it.Rect, [&](PrimitiveHeader* primitive) {
+    if (!CountsOnLayer(it, layer)) Search(kind, layer, it.Rect, addOwned);
+  Search(RecordKind::Component, 0, it.Rect, [&](PrimitiveHeader* primitive) {
     const auto* component = static_cast<Component*>(primitive);
     for (TextString* text : {component->Designator, component->Comment})
       if (text && !IsHiddenText(text) && BoxesOverlap(GetStringIndexBox(text), it.Rect)) add(text);
@@ -168,7 +179,7 @@ Record* Start(RegionIterator& it, RecordKind kind) {
   if (!IsKindWanted(it, kind)) return nullptr;
   if (IsSearched(it, kind)) {
     FindNear(it, kind, walk.Near);
-    walk.Near.Sort(PlaceInLists);
+    walk.Near.Sort();
   }
   return Step(it, kind);
 }
@@ -178,14 +189,13 @@ template <typename T>
 void WalkBoardNear(Procedure<T> procedure, RecordKind kind, int layer, const WorldBox& box,
                    FunctionRef<void(Procedure<T>)> walkAll) {
   if (!CurrentBoard) return;
-  BoxIndex& boxes = CurrentBoard->Pools.Boxes;
   const WorldBox wider = GrowBox(NormaliseBox(box), bucketSize);
-  if (boxes.AreWithin(wider, kind, layer)) return walkAll(procedure);
+  if (CurrentBoard->Pools.Boxes.AreWithin(wider, kind, layer)) return walkAll(procedure);
   FoundRecords near;
-  boxes.Search(kind, layer, wider, [&](PrimitiveHeader* primitive) {
-    if (!primitive->Owner) near.Add(primitive);
+  Search(kind, layer, wider, [&](PrimitiveHeader* primitive) {
+    if (!primitive->Owner) near.Add(primitive, PlaceInLists(primitive));
   });
-  near.Sort(PlaceInLists);
+  near.Sort();
   while (PrimitiveHeader* primitive = near.Take()) procedure(static_cast<T*>(primitive));
 }
 

@@ -52,6 +52,7 @@ void WalkChain(const ChainHead<T>& head, ChainLink<T> T::*link, Call procedure) 
   for (T* record = head.First; record;) {
     T* following = (record->*link).Next;
     next.Set(following ? &(following->*link) : nullptr);
+    FetchRecord(following);
     procedure(record);
     char* at = next.At<char>();
     record = at ? reinterpret_cast<T*>(at - offset) : nullptr;
@@ -145,10 +146,9 @@ void ForEachMember(Component* component, Procedure<PrimitiveHeader> procedure) {
 void ForEachPrimitiveInError(Procedure<PrimitiveHeader> procedure) {
   if (!CurrentBoard) return;
   FoundRecords found;
-  for (Record* record : CurrentBoard->Pools.InError) found.Add(static_cast<PrimitiveHeader*>(record));
-  found.Sort([](const PrimitiveHeader* primitive) {
-    return FoundRecords::Key(static_cast<std::uint64_t>(primitive->Kind), primitive->Serial);
-  });
+  for (Record* record : CurrentBoard->Pools.InError)
+    found.Add(static_cast<PrimitiveHeader*>(record), {static_cast<std::uint64_t>(record->Kind), record->Serial});
+  found.Sort();
   // A mark that was cleared while its primitive was off the board leaves the primitive in the set.
   while (PrimitiveHeader* primitive = found.Take())
     if (primitive->Status & ErrorMarkFlag) procedure(primitive);

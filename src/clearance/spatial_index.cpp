@@ -7,6 +7,7 @@
 #include "boarddb/board.h"
 #include "boarddb/component.h"
 #include "boarddb/extents.h"
+#include "boarddb/fetch.h"
 #include "boarddb/found_records.h"
 #include "clearance/record_shapes.h"
 #include "common/progress.h"
@@ -49,7 +50,8 @@ HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut, con
   if (!CurrentBoard) return hits;
   BoxIndex& boxes = CurrentBoard->Pools.Boxes;
   const auto add = [&](PrimitiveHeader* primitive) {
-    if (IsOnBoard(primitive)) hits.push_back(primitive);
+    FetchRecord(primitive);
+    hits.push_back(primitive);
   };
   const auto isWanted = [&](int layer) {
     return (layer >= layers.First && layer <= layers.Last) || layer == MultiLayer ||
@@ -73,6 +75,7 @@ HitList SearchBoard(const WorldBox& box, LayerSpan layers, bool withKeepOut, con
     for (TextString* text : {component->Designator, component->Comment})
       if (text && isWanted(text->Layer) && !IsHiddenText(text) && BoxesOverlap(GetIndexBox(text), box)) add(text);
   });
+  std::erase_if(hits, [](const PrimitiveHeader* primitive) { return !IsOnBoard(primitive); });
   return hits;
 }
 

@@ -1,6 +1,7 @@
 // numbering.h: numbers things as they come up, from 0 on.
 #pragma once
 
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -15,13 +16,13 @@ class Numbering {
   int Count() const { return static_cast<int>(keys_.size()); }
   void Reserve(int count) {
     keys_.reserve(std::size_t(count));
-    while (2 * std::size_t(count) >= slots_.size()) Widen();
+    if (const std::size_t room = std::bit_ceil(2 * std::size_t(count) + 1); room > slots_.size()) Widen(room);
   }
   const Key& operator[](int number) const { return keys_[static_cast<std::size_t>(number)]; }
 
   // The number of a thing; one that is new gets the next.
   int Of(const Key& key) {
-    if (2 * keys_.size() >= slots_.size()) Widen();
+    if (2 * keys_.size() >= slots_.size()) Widen(slots_.empty() ? 64 : 2 * slots_.size());
     std::uint32_t& slot = SlotOf(key);
     if (!slot) {
       keys_.push_back(key);
@@ -37,8 +38,8 @@ class Numbering {
     while (slots_[at] && !(keys_[slots_[at] - 1] == key)) at = (at + 1) & last;
     return slots_[at];
   }
-  void Widen() {
-    slots_.assign(slots_.empty() ? 64 : 4 * slots_.size(), 0);
+  void Widen(std::size_t room) {
+    slots_.assign(room, 0);
     for (std::size_t i = 0; i < keys_.size(); ++i) SlotOf(keys_[i]) = static_cast<std::uint32_t>(i + 1);
   }
 

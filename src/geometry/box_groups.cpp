@@ -11,7 +11,7 @@ namespace kdx {
 namespace {
 
 // Those beside each other that are of one group are passed over in one stride: the lines of a hatch cross everywhere.
-void JoinInRow(JoinedNumbers& groups, std::span<const NumberedBox> row, FunctionRef<bool(int, int)> doTouch) {
+void JoinInRow(JoinedNumbers& groups, std::span<const NumberedBox> row, TouchTest doTouch) {
   const int count = static_cast<int>(row.size());
   std::vector<int> next(count);  // until there all are of the same group
   std::iota(next.begin(), next.end(), 1);
@@ -20,7 +20,7 @@ void JoinInRow(JoinedNumbers& groups, std::span<const NumberedBox> row, Function
     const auto& [box, number] = row[i];
     const auto belongs = [&](const NumberedBox& other) {
       if (groups.GroupOf(other.Number) == groups.GroupOf(number)) return true;
-      if (other.Box.Y1 > box.Y2 || box.Y1 > other.Box.Y2 || !doTouch(number, other.Number)) return false;
+      if (other.Box.Y1 > box.Y2 || box.Y1 > other.Box.Y2 || !doTouch(row[i], other)) return false;
       groups.Join(number, other.Number);
       return true;
     };
@@ -34,7 +34,7 @@ void JoinInRow(JoinedNumbers& groups, std::span<const NumberedBox> row, Function
 
 }  // namespace
 
-void JoinTouching(JoinedNumbers& groups, std::span<const NumberedBox> boxes, FunctionRef<bool(int, int)> doTouch) {
+void JoinTouching(JoinedNumbers& groups, std::span<const NumberedBox> boxes, TouchTest doTouch) {
   BoxRows rows(boxes);
   for (std::size_t row = 0; row < rows.Count(); ++row) JoinInRow(groups, rows.Take(row), doTouch);
 }

@@ -11,6 +11,7 @@ namespace kdx {
 
 // Joins those that touch, by the numbers of their boxes. `doTouch` is asked about those of different groups only: where
 // much hangs together, that takes far fewer questions than there are boxes that overlap.
-void JoinTouching(JoinedNumbers& groups, std::span<const NumberedBox> boxes, FunctionRef<bool(int, int)> doTouch);
+using TouchTest = FunctionRef<bool(const NumberedBox&, const NumberedBox&)>;
+void JoinTouching(JoinedNumbers& groups, std::span<const NumberedBox> boxes, TouchTest doTouch);
 
 }  // namespace kdx

@@ -8,6 +8,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
+#include "boarddb/fetch.h"
 #include "boarddb/flags.h"
 #include "boarddb/found_records.h"
 #include "boarddb/kept_marks.h"
@@ -180,7 +181,9 @@ void ChangeCheck::AddFaults(const StepChanges& step, const std::set<Net*>& chang
     if (primitive->Kind == RecordKind::Pad)
       planes.insert(PlaneLayerOfCode(static_cast<const Pad*>(primitive)->PlaneConnection));
   };
-  for (const ChangedCopper& copper : step.Copper) {
+  for (std::size_t next = 0; next < step.Copper.size(); ++next) {
+    FetchAhead(step.Copper, next, &ChangedCopper::Primitive);
+    const ChangedCopper& copper = step.Copper[next];
     if (copper.Before()) add(copper.Before());
     add(copper.Primitive);
   }
@@ -252,9 +255,11 @@ void CheckStep(const StepChanges& step, const std::set<Net*>& nets) {
     return;
   }
   ChangeCheck check;
-  for (const ChangedCopper& changed : step.Copper) {
+  for (std::size_t next = 0; next < step.Copper.size(); ++next) {
     PumpMessages();
     if (OperationAborted) return;
+    FetchAhead(step.Copper, next, &ChangedCopper::Primitive);
+    const ChangedCopper& changed = step.Copper[next];
     if (changed.Before()) check.AddMarkedAround(changed.Before());
     check.AddMarkedAround(changed.Primitive);
     if (IsOnBoard(changed.Primitive)) check.AddChanged(changed.Primitive);

@@ -11,6 +11,7 @@
 
 #include "boarddb/board.h"
 #include "boarddb/connection.h"
+#include "boarddb/fetch.h"
 #include "boarddb/found_records.h"
 #include "boarddb/lists.h"
 #include "boarddb/net.h"
@@ -74,7 +75,7 @@ class NetLook {
 void NetLook::AtAll() {
   for (NetNode* node = net_->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) joinedPads_.push_back(node->Pad);
-  if (joinedPads_.size() > many) copper_.LookAroundAll();
+  if (joinedPads_.size() > many) copper_.LookAroundAll(/*forPads=*/true);
   copper_.Separate({joinedPads_.begin(), joinedPads_.end()});
   for (Pad* pad : joinedPads_) joined_.Join(copper_.AnyPadOf(pad), pad);
   FollowPads();
@@ -362,9 +363,11 @@ std::set<Net*> FollowStep(const StepChanges& step) {
   for (Net* net : changedNets) changes[net].Everything = true;
   NetsAround around;
   const ProgressPhase phase("Following Copper", static_cast<int>(step.Copper.size()));
-  for (const ChangedCopper& changed : step.Copper) {
+  for (std::size_t next = 0; next < step.Copper.size(); ++next) {
     StepProgress();
     if (OperationAborted) return changedNets;
+    FetchAhead(step.Copper, next, &ChangedCopper::Primitive);
+    const ChangedCopper& changed = step.Copper[next];
     around.ForEachNetOf(changed, [&](Net* net) {
       std::vector<const ChangedCopper*>& copper = changes[net].Copper;
       if (copper.empty() || copper.back() != &changed) copper.push_back(&changed);

@@ -1,7 +1,9 @@
 // joined_copper.cpp: traces the copper of a net from piece to piece.
 #include "netlist/joined_copper.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <utility>
@@ -47,17 +49,33 @@ bool DoTouch(const CopperPiece& a, const CopperPiece& b) {
   return false;
 }
 
-// Of a track along an axis, as most of a pour are, all but its round ends: where two of these overlap, nobody has to
-// look closer.
-WorldBox SolidPart(const PrimitiveHeader* record) {
+// What a piece covers of its box for certain. Where such parts of two overlap nobody has to look closer, at records
+// that lie elsewhere.
+enum class Cover : std::uint8_t {
+  Unknown,
+  Whole,       // most pads of chips
+  AllButEnds,  // the round ones of tracks along an axis: most of a pour
+};
+
+Cover CoverOf(const PrimitiveHeader* record) {
   if (record->Kind == RecordKind::Track) {
     const auto& track = *static_cast<const Track*>(record);
-    const Length half = track.Width / 2;
-    const auto [x1, y1, x2, y2] = NormaliseBox(WorldBox{track.X1, track.Y1, track.X2, track.Y2});
-    if (x1 == x2) return {x1 - half, y1, x2 + half, y2};
-    if (y1 == y2) return {x1, y1 - half, x2, y2 + half};
+    return track.X1 == track.X2 || track.Y1 == track.Y2 ? Cover::AllButEnds : Cover::Unknown;
   }
-  return {maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+  if (record->Kind != RecordKind::Pad || record->Layer == MultiLayer) return Cover::Unknown;
+  const auto& pad = *static_cast<const Pad*>(record);
+  const bool isBox = GetPadShape(&pad) == RectangularShape && std::fmod(pad.Rotation, 90) == 0;
+  return isBox && pad.HoleSize == 0 ? Cover::Whole : Cover::Unknown;
+}
+
+constexpr Length rounding = 1;  // of halves of odd sizes
+
+WorldBox CoveredPart(const WorldBox& box, Cover cover) {
+  if (cover == Cover::Unknown) return {maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate};
+  const Length width = box.X2 - box.X1, height = box.Y2 - box.Y1;
+  Length x = 2 * rounding, y = 2 * rounding;
+  if (cover == Cover::AllButEnds) (width > height ? x : y) = std::min(width, height) / 2;
+  return {box.X1 + x, box.Y1 + y, box.X2 - x, box.Y2 - y};
 }
 
 // MultiLayer for what leads through the board.
@@ -77,11 +95,12 @@ std::optional<CopperPiece> RegionOf(const Pad* pad) {
 // Each layer for itself: the lines of pours on both sides cross everywhere.
 JoinedNumbers GroupTouching(const CopperPieces& pieces) {
   std::map<int, std::vector<NumberedBox>> layers;
-  std::vector<WorldBox> solid;
+  std::vector<Cover> covers;
+  covers.reserve(pieces.size());
   for (const CopperPiece& piece : pieces) {
-    const WorldBox box = GrowBox(GetIndexBox(piece.Record), 1);  // halves of odd sizes are rounded
-    layers[LayerOfPiece(piece)].push_back({box, int(solid.size())});
-    solid.push_back(SolidPart(piece.Record));
+    const WorldBox box = GrowBox(GetIndexBox(piece.Record), rounding);
+    layers[LayerOfPiece(piece)].push_back({box, int(covers.size())});
+    covers.push_back(CoverOf(piece.Record));
   }
   const std::vector<NumberedBox> onAll = std::exchange(layers[MultiLayer], {});
   if (layers.size() > 1) layers.erase(MultiLayer);
@@ -89,9 +108,10 @@ JoinedNumbers GroupTouching(const CopperPieces& pieces) {
   int questions = 0;
   for (auto& [layer, boxes] : layers) {
     boxes.insert(boxes.end(), onAll.begin(), onAll.end());
-    JoinTouching(groups, boxes, [&](int a, int b) {
+    JoinTouching(groups, boxes, [&](const NumberedBox& a, const NumberedBox& b) {
       if (++questions % 1024 == 0) PumpFollowUp();
-      return BoxesOverlap(solid[a], solid[b]) || DoTouch(pieces[a], pieces[b]);
+      return BoxesOverlap(CoveredPart(a.Box, covers[a.Number]), CoveredPart(b.Box, covers[b.Number])) ||
+             DoTouch(pieces[a.Number], pieces[b.Number]);
     });
   }
   return groups;
@@ -212,7 +232,7 @@ void JoinedCopper::LookAroundFirst(CopperPiece piece) {
 
 void JoinedCopper::LookAround(int part) {
   constexpr int look = 50, many = 20'000;  // pieces met; a look takes as long as to meet so many
-  if (effort_ >= many && !hasLookedAround_) return LookAroundAll();
+  if (effort_ >= many && !hasLookedAround_) return LookAroundAll(false);
   effort_ += look;
   const int next = parts_[part].FirstOpen;
   parts_[part].FirstOpen = parts_[next].NextOpen;
@@ -222,27 +242,33 @@ void JoinedCopper::LookAround(int part) {
   });
 }
 
-void JoinedCopper::LookAroundAll() {
-  hasLookedAround_ = true;
+void JoinedCopper::LookAroundAll(bool forPads) {
+  hasLookedAround_ = !forPads;
   CopperPieces pieces;
+  std::vector<int> known;  // of them, from now on
   const auto add = [&](PrimitiveHeader* record) {
-    if (Joins(record)) AddPieces(record, pieces);
+    if (!Joins(record)) return;
+    int next = int(pieces.size());
+    AddPieces(record, pieces);
+    if (!forPads || record->Kind == RecordKind::Pad)
+      for (; next < int(pieces.size()); ++next) known.push_back(next);
   };
   ForEachPrimitiveOfNet(net_, add);
   ForEachPrimitiveWithoutNet(add);
   // Joined by numbers that lie close together, and only at the end as parts.
   const JoinedNumbers groups = GroupTouching(pieces);
   PumpFollowUp();
-  pieces_.Reserve(pieces_.Count() + int(pieces.size()));
-  parts_.reserve(pieces_.Count() + pieces.size());
-  std::vector<int> parts;
-  for (int piece = 0; piece < int(pieces.size()); ++piece) {
-    parts.push_back(PartOf(pieces[piece]));
-    Join(RootOf(parts[groups.GroupOf(piece)]), parts[piece]);
+  pieces_.Reserve(pieces_.Count() + int(known.size()));
+  parts_.reserve(pieces_.Count() + known.size());
+  std::vector<int> parts(pieces.size(), none);  // of each group
+  for (const int piece : known) {
+    int& part = parts[groups.GroupOf(piece)];
+    part = part == none ? PartOf(pieces[piece]) : Join(RootOf(part), PartOf(pieces[piece]));
   }
-  for (const CopperPiece& piece : pieces)
-    if (piece.Record->Kind == RecordKind::Pad)
-      if (const auto region = RegionOf(static_cast<Pad*>(piece.Record))) Join(PartOf(*region), PartOf(piece));
+  for (const int piece : known)
+    if (pieces[piece].Record->Kind == RecordKind::Pad)
+      if (const auto region = RegionOf(static_cast<Pad*>(pieces[piece].Record)))
+        Join(PartOf(*region), PartOf(pieces[piece]));
   for (Part& part : parts_) part.FirstOpen = none;
 }
 

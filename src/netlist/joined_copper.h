@@ -59,7 +59,9 @@ class JoinedCopper {
   bool IsWhole(int part) const { return parts_[part].FirstOpen == none; }
   // What it touches belongs to its part at once. For pieces that hold many others together.
   void LookAroundFirst(CopperPiece piece);
-  void LookAroundAll();  // at once; for questions about most of the net
+  // At once, for questions about most of the net, or about its pads: what else is asked about then is looked around
+  // anew.
+  void LookAroundAll(bool forPads);
   // Looks around until all parts that these belong to are whole but one at most, and no further.
   void Separate(const CopperPieces& pieces);
   // Those that are part of the netlist.

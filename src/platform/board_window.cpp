@@ -37,8 +37,9 @@ struct BoardWindow::Parts {
   QVarLengthArray<PixelBox, mostInvalid> invalid;  // none overlaps another; needs no memory
   QTimer whenIdle;
   bool painting = false;
-  std::int64_t restsUntil = 0;  // from painting, while work runs
-  bool open = false;            // its events are delivered
+  std::int64_t lastPainting = 0;  // how long it took, in milliseconds
+  std::int64_t restsUntil = 0;    // from painting, while work runs
+  bool open = false;              // its events are delivered
   int number = 0;
   BoardWindow* board = nullptr;  // that it stands beside; nil for the window of a board
 };
@@ -125,7 +126,13 @@ void PaintWhenIdle(BoardWindow& window) {
 
 namespace {
 
-// On a large board, work would otherwise spend most of its time on pictures of what it has not finished.
+// On a large board, work would otherwise spend most of its time on pictures of what it has not finished. They take a
+// tenth of it, and most work is done before the first one.
+void RestFromPainting(BoardWindow::Parts& parts) {
+  constexpr std::int64_t shortest = 500;
+  parts.restsUntil = SteadyMilliseconds() + std::max(9 * parts.lastPainting, shortest);
+}
+
 void PaintInTurn(BoardWindow& window) {
   auto& parts = window.GetParts();
   const bool rests = IsWorkPolling() && SteadyMilliseconds() < parts.restsUntil;
@@ -274,6 +281,7 @@ void BoardWindow::Invalidate(const PixelBox& part) {
   PixelBox added = Common(part, parts_->canvas.Area());
   if (added.IsEmpty()) return;
   auto& invalid = parts_->invalid;
+  if (invalid.empty()) RestFromPainting(*parts_);
   const auto overlaps = [&](const PixelBox& box) { return !Common(box, added).IsEmpty(); };
   for (auto found = invalid.end(); !invalid.empty();) {
     found = std::find_if(invalid.begin(), invalid.end(), overlaps);
@@ -304,8 +312,8 @@ void BoardWindow::PaintNow() {
     ~Ending() {  // also when memory runs out
       parts.canvas.ClearClip();
       parts.painting = false;
-      const std::int64_t end = SteadyMilliseconds();
-      parts.restsUntil = end + 4 * (end - start);
+      parts.lastPainting = SteadyMilliseconds() - start;
+      RestFromPainting(parts);
       if (!parts.invalid.empty()) parts.whenIdle.start();
     }
   } ending{*parts_};

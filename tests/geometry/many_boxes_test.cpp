@@ -47,11 +47,11 @@ TEST_P(ManyBoxes, EachPairIsFoundOnce) {
 TEST_P(ManyBoxes, GroupsAreThoseThatAllPairsGive) {
   for (const int apart : {1, 2, 5, 30}) {  // the more, the fewer touch
     const std::vector<NumberedBox> boxes = MakeHeap(1);
-    const auto doTouch = [&](int a, int b) { return (a + b) % apart == 0; };
+    const auto doTouch = [&](const NumberedBox& a, const NumberedBox& b) { return (a.Number + b.Number) % apart == 0; };
     JoinedNumbers all(int(boxes.size())), found(int(boxes.size()));
     for (const NumberedBox& a : boxes)
       for (const NumberedBox& b : boxes)
-        if (BoxesOverlap(a.Box, b.Box) && doTouch(a.Number, b.Number)) all.Join(a.Number, b.Number);
+        if (BoxesOverlap(a.Box, b.Box) && doTouch(a, b)) all.Join(a.Number, b.Number);
     JoinTouching(found, boxes, doTouch);
     for (const NumberedBox& box : boxes) EXPECT_EQ(found.GroupOf(box.Number), all.GroupOf(box.Number)) << apart;
   }
