@@ -55,6 +55,8 @@ struct CuriousPerson : WholeProgram {
   std::map<std::string, std::vector<int>> buttons;  // of each dialog
   std::map<std::string, std::vector<int>> order;    // in which they are pressed next
   std::set<std::string> seen;
+  std::vector<std::pair<int, int>> objects = {{250, 200}, {400, 200}, {600, 200}, {850, 250},
+                                              {300, 500}, {420, 520}, {600, 500}, {1800, 1400}};  // that are clicked
   Board* fresh = nullptr;
   std::function<void(Dialog&)> answer = [this](Dialog& dialog) { LookAt(dialog); };
 
@@ -138,8 +140,6 @@ struct CuriousPerson : WholeProgram {
     order = buttons;  // whatever others have shown, which depends on how fast the machine is
     for (const auto& [name, unused] : buttons)
       for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { answer(dialog); });
-    const std::pair<int, int> objects[] = {{250, 200}, {400, 200}, {600, 200}, {850, 250},
-                                           {300, 500}, {420, 520}, {600, 500}, {1800, 1400}};
     auto next = std::begin(objects);
     const int timer = StartTimer(1, [&] {
       if (!IsCommandWaiting() || !WaitingInput().empty()) return;
@@ -290,6 +290,37 @@ TEST_F(CuriousPerson, ClicksOnNothingThatIsHidden) {
     BoardImage after = look();
     std::erase_if(after, [&](const auto& entry) { return !before.contains(entry.first); });  // what was placed
     EXPECT_EQ(CompareBoards(before, after), "") << command << ' ' << FindCommand(command)->name;
+  }
+}
+
+// Copper of a polygon stays together: all of it is moved, changed or deleted, or none.
+TEST_F(CuriousPerson, TakesNoPieceOutOfAPour) {
+  answer = [](Dialog& dialog) { dialog.End(ButtonCancel); };
+  objects = {{1250, 1000}, {1250, 1050}, {1300, 1150}, {1100, 1200}, {1250, 1100}, {1700, 1300}};
+  for (int command = 1; command <= lastCommand; ++command) {
+    if (leaveTheProgram.contains(command)) continue;
+    BeginAnew();
+    Polygon* const polygon = PlacePolygon({Mil(1000), Mil(900), Mil(1500), Mil(1300)}, TopLayer);
+    std::vector<PrimitiveHeader*> pieces;
+    for (const int y : {1000, 1050, 1100}) {
+      Track* const track = PlaceTrack(Mil(1100), Mil(y), Mil(1400), Mil(y));
+      SetTrackPolygon(track, polygon);
+      pieces.push_back(track);
+    }
+    Arc* const arc = PlaceArc(Mil(1250), Mil(1150), Mil(50), 0, 360, Mil(10));
+    arc->Polygon = polygon;
+    Fill* const fill = PlaceFill({Mil(1050), Mil(1180), Mil(1150), Mil(1250)});
+    fill->Polygon = polygon;
+    pieces.insert(pieces.end(), {arc, fill});
+    const BoardImage before = TakeBoardImage();
+    Try(command);
+    if (CurrentBoard != fresh) continue;
+    const BoardImage after = TakeBoardImage();
+    const auto stays = std::ranges::count_if(pieces, [&](const PrimitiveHeader* piece) {
+      return after.contains(piece) && after.at(piece) == before.at(piece);
+    });
+    EXPECT_TRUE(stays == 0 || stays == std::ssize(pieces))
+        << command << ' ' << FindCommand(command)->name << " leaves " << stays << " of " << pieces.size();
   }
 }
 
