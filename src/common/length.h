@@ -31,6 +31,16 @@ constexpr Length ToLength(std::int64_t value) {
 
 constexpr Length ToLength(int value) { return value; }
 
+// Held to the range of Length, and as fast as the plain ones.
+constexpr Length AddLengths(Length a, Length b) {
+  Length sum = 0;
+  return __builtin_add_overflow(a, b, &sum) ? ToLength(std::int64_t{a} + b) : sum;
+}
+constexpr Length SubtractLengths(Length a, Length b) {
+  Length difference = 0;
+  return __builtin_sub_overflow(a, b, &difference) ? ToLength(std::int64_t{a} - b) : difference;
+}
+
 // The line of a grid through `origin` that is nearest to `value`.
 inline Length NearestOnGrid(Length value, Length origin, double grid) {
   return ToLength(origin + std::nearbyint((double(value) - origin) / grid) * grid);

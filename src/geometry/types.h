@@ -24,8 +24,9 @@ constexpr WorldBox UnionBox(const WorldBox& a, const WorldBox& b) {
   return {std::min(a.X1, b.X1), std::min(a.Y1, b.Y1), std::max(a.X2, b.X2), std::max(a.Y2, b.Y2)};
 }
 
+// Each side is held to the range of coordinates.
 constexpr WorldBox ShiftBox(const WorldBox& box, WorldPoint by) {
-  return {box.X1 + by.X, box.Y1 + by.Y, box.X2 + by.X, box.Y2 + by.Y};
+  return {AddLengths(box.X1, by.X), AddLengths(box.Y1, by.Y), AddLengths(box.X2, by.X), AddLengths(box.Y2, by.Y)};
 }
 
 constexpr WorldPoint MiddleOf(const WorldBox& box) { return {box.X1 / 2 + box.X2 / 2, box.Y1 / 2 + box.Y2 / 2}; }

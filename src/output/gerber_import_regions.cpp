@@ -13,8 +13,9 @@ namespace kdx {
 
 namespace {
 
-// Rectangles reach into the next row, so that areas hold together, and stay 2 mils at most behind a slanted edge.
-constexpr double rowStep = 2 * unitsPerMil, rowHeight = 2.5 * unitsPerMil, longEdge = 25 * unitsPerMil;
+// Rectangles reach into the next row, so that areas hold together, and stay 2 mils at most behind a slanted edge. An
+// area that is higher than any board has higher rows.
+constexpr double leastRowStep = 2 * unitsPerMil, longEdge = 25 * unitsPerMil, mostRows = 10'000;
 
 struct Edge {
   WorldPoint low, high;
@@ -66,10 +67,14 @@ struct Slices {
   std::vector<Edge> edges;     // the lowest last
   std::vector<Length> levels;  // where edges end
   std::vector<double> rows;    // their lower sides
-  double highest = 0;
+  double highest = 0, rowHeight = 0;
 };
 
 Slices::Slices(const std::vector<WorldPoint>& outline) {
+  if (outline.empty()) return;
+  const auto [low, high] = std::ranges::minmax(outline, {}, &WorldPoint::Y);
+  const double rowStep = std::max(leastRowStep, (double(high.Y) - low.Y) / mostRows);
+  rowHeight = 1.25 * rowStep;
   std::vector<double> levelEdges;  // a row ends and one begins at each long one
   for (std::size_t i = 0; i < outline.size(); ++i) {
     const WorldPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
@@ -133,7 +138,7 @@ void AddFilmRegion(int layer, const std::vector<WorldPoint>& outline) {
   for (const double bottom : slices.rows) {
     PumpMessages();
     if (OperationAborted) return;
-    const double top = std::min(bottom + rowHeight, slices.highest);
+    const double top = std::min(bottom + slices.rowHeight, slices.highest);
     for (; !slices.edges.empty() && slices.edges.back().low.Y < top; slices.edges.pop_back())
       edges.push_back(slices.edges.back());
     std::erase_if(edges, [=](const Edge& edge) { return edge.high.Y <= bottom; });

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <deque>
 #include <map>
+#include <numeric>
 #include <unordered_map>
 
 #include "boarddb/board.h"
@@ -140,8 +141,18 @@ class ClusterPlacer {
     });
     for (auto& [net, parts] : partsOfNet_) parts.erase(std::unique(parts.begin(), parts.end()), parts.end());
     SetProgressCaption(GetMessageText(6));
-    for (Part& part : parts_) (part.Locked ? locked_ : singles_).push_back(&part);
+    for (Part& part : parts_)
+      if (part.Locked || FitsOnBoard(part)) (part.Locked ? locked_ : singles_).push_back(&part);
     total_ = static_cast<int>(singles_.size());
+  }
+
+  // Either way round. What does not can't be placed, and is named in the end.
+  bool FitsOnBoard(const Part& part) const {
+    const auto sides = [](const WorldBox& box) {
+      return std::minmax({std::int64_t{box.X2} - box.X1, std::int64_t{box.Y2} - box.Y1});
+    };
+    const auto own = sides(OwnBox(part)), board = sides(outline_);
+    return own.first <= board.first && own.second <= board.second;
   }
 
   bool IsBypassCap(const Part& part) const {
@@ -264,7 +275,7 @@ class ClusterPlacer {
     if (!part.BypassCap) return;
     const WorldBox box = OwnBox(part), cap = OwnBox(*part.BypassCap);
     const Component* const own = part.BypassCap->Component;
-    const Length x = free_.SnapNearest(own->X + (box.X1 + box.X2) / 2 - (cap.X1 + cap.X2) / 2);
+    const Length x = free_.SnapNearest(own->X + std::midpoint(box.X1, box.X2) - std::midpoint(cap.X1, cap.X2));
     MoveComponentTo(part.BypassCap->Component, x, free_.SnapUp(own->Y + box.Y2 - cap.Y1));
   }
 
@@ -308,7 +319,7 @@ class ClusterPlacer {
   // The running middle of the head's pads on nets that the member has, too.
   WorldPoint SharedPadsOf(const Part& head, const Part& member) const {
     const WorldBox box = OwnBox(head);
-    WorldPoint target{(box.X1 + box.X2) / 2, (box.Y1 + box.Y2) / 2};
+    WorldPoint target{std::midpoint(box.X1, box.X2), std::midpoint(box.Y1, box.Y2)};
     for (const Pad* pad = head.Component->Pads; pad; pad = NextPad(pad))
       if (member.Nets.count(GetNetOnBoard(pad))) target = {pad->X / 2 + target.X / 2, pad->Y / 2 + target.Y / 2};
     return target;
@@ -323,14 +334,15 @@ class ClusterPlacer {
       else
         PutCapBeside(*part);
       WorldBox box = BoxOf(*part);
-      if (x > Mil(1000) && x + box.X2 - box.X1 > width) {
+      if (x > Mil(1000) && std::int64_t{x} + box.X2 - box.X1 > width) {
         x = Mil(1000);
-        y += rowHeight;
+        y = AddLengths(y, rowHeight);
         rowHeight = 0;
       }
       const Component* const component = part->Component;
-      MoveBy(*part, free_.SnapUp(component->X + x - box.X1) - component->X,
-             free_.SnapUp(component->Y + y - box.Y1) - component->Y);
+      const auto snap = [this](std::int64_t place) { return free_.SnapUp(ToLength(place)); };
+      MoveBy(*part, snap(std::int64_t{component->X} + x - box.X1) - component->X,
+             snap(std::int64_t{component->Y} + y - box.Y1) - component->Y);
       box = BoxOf(*part);
       x = box.X2;
       rowHeight = std::max(rowHeight, box.Y2 - y);

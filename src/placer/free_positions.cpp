@@ -103,14 +103,14 @@ std::optional<WorldPoint> FreePositions::Find(const WorldBox& box, WorldPoint ta
     return std::abs(double(centre.Y) - target.Y) / 2 + std::abs(double(centre.X) - target.X) / xShare;
   };
   // Reference points that put the box beside another one; those that align the two edges.
-  const auto rightOf = [&](const WorldBox& r) { return SnapUp(r.X2 - box.X1); };
-  const auto leftOf = [&](const WorldBox& r) { return SnapNearest(r.X1 - box.X2 - grid_ / 2); };
-  const auto above = [&](const WorldBox& r) { return SnapUp(r.Y2 - box.Y1); };
-  const auto below = [&](const WorldBox& r) { return SnapNearest(r.Y1 - box.Y2 - grid_ / 2); };
-  const auto lefts = [&](const WorldBox& r) { return SnapBest(r.X1 - box.X1); };
-  const auto rights = [&](const WorldBox& r) { return SnapBest(r.X2 - box.X2); };
-  const auto tops = [&](const WorldBox& r) { return SnapBest(r.Y2 - box.Y2); };
-  const auto bottoms = [&](const WorldBox& r) { return SnapBest(r.Y1 - box.Y1); };
+  const auto rightOf = [&](const WorldBox& r) { return SnapUp(SubtractLengths(r.X2, box.X1)); };
+  const auto leftOf = [&](const WorldBox& r) { return SnapNearest(SubtractLengths(r.X1, box.X2) - grid_ / 2); };
+  const auto above = [&](const WorldBox& r) { return SnapUp(SubtractLengths(r.Y2, box.Y1)); };
+  const auto below = [&](const WorldBox& r) { return SnapNearest(SubtractLengths(r.Y1, box.Y2) - grid_ / 2); };
+  const auto lefts = [&](const WorldBox& r) { return SnapBest(SubtractLengths(r.X1, box.X1)); };
+  const auto rights = [&](const WorldBox& r) { return SnapBest(SubtractLengths(r.X2, box.X2)); };
+  const auto tops = [&](const WorldBox& r) { return SnapBest(SubtractLengths(r.Y2, box.Y2)); };
+  const auto bottoms = [&](const WorldBox& r) { return SnapBest(SubtractLengths(r.Y1, box.Y1)); };
 
   Best<double> best;
   const auto offer = [&](WorldPoint place, double weight, int xShare) {

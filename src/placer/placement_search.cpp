@@ -248,12 +248,16 @@ bool PlacementSearch::FindBetterPlace(int index, double& best, bool everywhere) 
       for (const Coordinate& y : ys) offer(x, y, turn);
     }
     for (const auto& [distance, r] : neighbours_) {
-      const Coordinate right = farAcross(SnapUp(r.X2 - body.X1)), left = farAcross(SnapDown(r.X1 - body.X2));
-      const Coordinate above = farUp(SnapUp(r.Y2 - body.Y1)), below = farUp(SnapDown(r.Y1 - body.Y2));
-      const std::array alongY = {farUp(std::clamp(centred.Y, below.Place, above.Place)), farUp(SnapUp(r.Y1 - body.Y1)),
-                                 farUp(SnapDown(r.Y2 - body.Y2))};
+      const Coordinate right = farAcross(SnapUp(SubtractLengths(r.X2, body.X1))),
+                       left = farAcross(SnapDown(SubtractLengths(r.X1, body.X2)));
+      const Coordinate above = farUp(SnapUp(SubtractLengths(r.Y2, body.Y1))),
+                       below = farUp(SnapDown(SubtractLengths(r.Y1, body.Y2)));
+      const std::array alongY = {farUp(std::clamp(centred.Y, below.Place, above.Place)),
+                                 farUp(SnapUp(SubtractLengths(r.Y1, body.Y1))),
+                                 farUp(SnapDown(SubtractLengths(r.Y2, body.Y2)))};
       const std::array alongX = {farAcross(std::clamp(centred.X, left.Place, right.Place)),
-                                 farAcross(SnapUp(r.X1 - body.X1)), farAcross(SnapDown(r.X2 - body.X2))};
+                                 farAcross(SnapUp(SubtractLengths(r.X1, body.X1))),
+                                 farAcross(SnapDown(SubtractLengths(r.X2, body.X2)))};
       for (const Coordinate& x : {left, right})
         for (const Coordinate& y : alongY) offer(x, y, turn);
       for (const Coordinate& y : {below, above})

@@ -209,8 +209,8 @@ void StatisticalPlacer::AddTo(Terms& cost, int index, int sign) {
 
 double StatisticalPlacer::LeaderCost(const Part& part) const {
   const Part& leader = parts_[part.Leader];
-  const double dx = std::abs(double(part.X) - leader.X) - (part.Width + leader.Width) / 2;
-  const double dy = std::abs(double(part.Y) - leader.Y) - (part.Height + leader.Height) / 2;
+  const double dx = std::abs(double(part.X) - leader.X) - (double(part.Width) + leader.Width) / 2;
+  const double dy = std::abs(double(part.Y) - leader.Y) - (double(part.Height) + leader.Height) / 2;
   return leaderWeight * (std::max(dx, 0.0) + std::max(dy, 0.0)) / 5;  // as an inch of connection
 }
 

@@ -25,6 +25,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// Nothing that the program reads comes near. A file with holes may be larger than its disk.
+constexpr size_t largestFile = 1 << 30;
+
 constexpr char temporaryStart[] = ".kdx-", temporaryEnd[] = ".tmp";
 
 // The host counts: on a shared disk its process numbers mean nothing to others.
@@ -291,7 +294,12 @@ std::optional<std::string> ReadFileStart(const std::string& path, size_t most) {
     return std::nullopt;
   }
   const size_t size = std::min(size_t(status.st_size), most);
-  RequireMemory(int64_t(size));  // a file with holes may be larger than its disk
+  if (size > largestFile) {
+    errno = EFBIG;
+    SetResultFromSystem(path, IoReadError);
+    return std::nullopt;
+  }
+  RequireMemory(int64_t(size));
   std::string bytes(size, '\0');
   size_t length = 0;
   while (length < bytes.size()) {

@@ -257,6 +257,11 @@ TEST_F(DamagedFiles, MayBeNoFilesAtAll) {
       [](const std::string& path) { std::filesystem::create_symlink(path, path); },
       [](const std::string& path) { std::filesystem::create_symlink("/dev/zero", path); },
       [](const std::string& path) { WriteWholeFile(path, ""); },
+      [](const std::string& path) {
+        constexpr std::uintmax_t terabyte = std::uintmax_t{1} << 40;  // all of it a hole
+        WriteWholeFile(path, "");
+        std::filesystem::resize_file(path, terabyte);
+      },
   };
   for (const Reader& reader : readers)
     for (const auto& make : strangers) {

@@ -12,10 +12,13 @@
 #include "boarddb/undo.h"
 #include "common/file_names.h"
 #include "files/board_check.h"
+#include "files/board_files.h"
+#include "files/text_board.h"
 #include "platform/clock.h"
 #include "platform/event_loop.h"
 #include "platform/menu.h"
 #include "support/board_image.h"
+#include "support/extremes.h"
 #include "support/random_answers.h"
 #include "support/whole_program.h"
 #include "view/view_transform.h"
@@ -30,6 +33,7 @@ std::string Setting(const char* name, const std::string& otherwise) {
 
 struct RandomUse : WholeProgram, RandomAnswers {
   const std::string original = Setting("KDX_RANDOM_BOARD", examplePath);
+  int edges = 0;      // so many in a hundred values of the board lie at the edge of what files may say
   bool aims = false;  // at what is on the board, more often than not
 
   RandomUse() : RandomAnswers(unsigned(std::stoul(Setting("KDX_RANDOM_SEED", "1")))) {}
@@ -100,6 +104,13 @@ struct RandomUse : WholeProgram, RandomAnswers {
     TakeUnusedScripts();
   }
 
+  // In long runs, what the last one was.
+  static void Tell(int run, int command) {
+    if (!std::getenv("KDX_RANDOM_SECONDS")) return;
+    std::printf("%d: %d %s\n", run, command, FindCommand(command)->name);
+    std::fflush(stdout);
+  }
+
   // Whatever a command leaves behind opens without a complaint.
   static void ReadRepairs(int command) {
     const std::string log = ChangeFileExtension(GetBoardFileName(), "VLD");
@@ -108,6 +119,15 @@ struct RandomUse : WholeProgram, RandomAnswers {
     for (std::string line; std::getline(lines, line);)
       if (line.find(':') != std::string::npos && !line.starts_with("Data Int") && !std::isdigit(line[0]))
         ADD_FAILURE() << "after " << command << ' ' << FindCommand(command)->name << ": " << line;
+  }
+
+  void WriteExtremeBoard(const std::string& path) {
+    const BoardScope scope(CurrentBoard);
+    Board* const board = NewBoard();
+    EXPECT_EQ(LoadBoardFile(path), Loaded);
+    MakeExtreme(random, edges);
+    EXPECT_TRUE(WriteTextBoardFile(path));
+    FreeBoard(board);
   }
 
   // Every command begins with a board that can be worked on.
@@ -120,6 +140,7 @@ struct RandomUse : WholeProgram, RandomAnswers {
     if (!CurrentBoard) {
       const std::string copy = TestPath("board" + std::to_string(boards_++) + ".pcb");
       std::filesystem::copy_file(original, copy, std::filesystem::copy_options::overwrite_existing);
+      if (edges > 0) WriteExtremeBoard(copy);
       ASSERT_TRUE(OpenBoardFile(copy));
     }
     window = BoardWindow::Find(CurrentBoard->Window);
@@ -133,14 +154,26 @@ struct RandomUse : WholeProgram, RandomAnswers {
 
 constexpr int leaveTheProgram[] = {109, 112, 113, 283, 301, 305};
 
+// Each value by itself is legal. KDX_RANDOM_EDGES: so many in a hundred are at their edges.
+TEST_F(RandomUse, GoesOnWithAnyLegalBoard) {
+  edges = std::stoi(Setting("KDX_RANDOM_EDGES", "5"));
+  const std::int64_t end = SteadyMilliseconds() + 1000 * std::stoll(Setting("KDX_RANDOM_SECONDS", "1"));
+  for (int runs = 0; SteadyMilliseconds() < end && !HasFailure(); ++runs) {
+    const int command = 1 + Below(lastCommand);
+    if (std::ranges::find(leaveTheProgram, command) != std::end(leaveTheProgram)) continue;
+    TakeBoard();
+    Tell(runs, command);
+    RunAtRandom(command);
+  }
+}
+
 TEST_F(RandomUse, LeavesEveryBoardSound) {
-  const bool talkative = std::getenv("KDX_RANDOM_SECONDS");
   const std::int64_t end = SteadyMilliseconds() + 1000 * std::stoll(Setting("KDX_RANDOM_SECONDS", "3"));
   for (int runs = 0; SteadyMilliseconds() < end && !HasFailure(); ++runs) {
     const int command = 1 + Below(lastCommand);
     if (std::ranges::find(leaveTheProgram, command) != std::end(leaveTheProgram)) continue;
     TakeBoard();
-    if (talkative) std::printf("%d: %d %s\n", runs, command, FindCommand(command)->name), std::fflush(stdout);
+    Tell(runs, command);
     RunAtRandom(command);
     for (Board* board : std::vector<Board*>(OpenBoardList)) {
       const BoardScope scope(board);

@@ -2,16 +2,21 @@
 // do, unless it is named below.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <sstream>
 
 #include "boarddb/fields.h"
 #include "boarddb/kept_marks.h"
 #include "files/binary_board.h"
+#include "files/board_files.h"
 #include "files/board_formats.h"
 #include "files/pattern_records.h"
 #include "files/text_board.h"
+#include "platform/dialog.h"
 #include "support/board_image.h"
 #include "support/boards.h"
+#include "support/extremes.h"
 #include "support/files.h"
 
 namespace kdx {
@@ -136,6 +141,52 @@ std::string LostInLibrary(T* written) {
       if (was != is) lost += was.substr(0, was.find('=')) + ' ';
   }
   return lost;
+}
+
+// The binary file goes by whole units. What the text file rounds to its steps, and what follows from that, is rounded
+// once. KDX_COPIES tries more boards.
+TEST(EveryField, ComesBackFromTheEdgeOfItsRange) {
+  const auto load = [](const std::string& path, bool isAgain) {
+    const LoadResult result = LoadBoardFile(path);
+    EXPECT_TRUE(isAgain ? result == Loaded : result != LoadFailed) << result;
+    std::istringstream lines(DescribeBoardInOrder());
+    std::vector<std::string> records;
+    for (std::string line; std::getline(lines, line);) records.push_back(line);
+    std::ranges::sort(records);
+    return records;
+  };
+  const char* const given = std::getenv("KDX_COPIES");
+  for (int number = 0; number < (given ? std::atoi(given) : 3); ++number) {
+    SCOPED_TRACE(number);
+    const std::string extreme = TestPath("extreme.pcb"), text = TestPath("text.pcb"), binary = TestPath("binary.pcb");
+    std::mt19937 random(static_cast<unsigned>(number));
+    for (int i = 0; i < 8; ++i)
+      ScriptDialog("OK_STOP", ButtonOk), ScriptDialog("SHOW_FILE", ButtonOk);  // what was beyond is in a log
+    {
+      TestBoard board;
+      load(examplePath, true);
+      MakeExtreme(random, 1 + number % 30);
+      ASSERT_TRUE(WriteTextBoardFile(extreme));
+    }
+    TestBoard board;
+    load(extreme, false);
+    ASSERT_TRUE(WriteTextBoardFile(text));
+    std::vector<std::string> written;
+    {
+      TestBoard next;
+      written = load(text, true);
+      ASSERT_TRUE(WriteBinaryBoardFile(binary) && WriteTextBoardFile(text));
+    }
+    for (const std::string& path : {text, binary}) {
+      SCOPED_TRACE(path);
+      TestBoard next;
+      const std::vector<std::string> read = load(path, true);
+      const auto [was, is] = std::ranges::mismatch(written, read);
+      if (was == written.end() && is == read.end()) continue;
+      ADD_FAILURE() << "was " << (was == written.end() ? "" : *was) << "\nis  " << (is == read.end() ? "" : *is);
+    }
+    TakeUnusedScripts();
+  }
 }
 
 // What belongs to a board or to the place on it alone. A new field fails here until libraries hold it, too, or it is
