@@ -1,9 +1,9 @@
 // both_placers.cpp: places the components of real boards anew, from a heap, and compares with how they were placed.
 // usage: bench_both_placers DIRECTORY [--route GRIDS] [--only NAME [--like JOB]] [--to OUTPUT] [--seed N] [--lock]
-//   [--method METHOD]
+//   [--method METHOD] [--layers N]
 // DIRECTORY holds NAME-open.pcb; --like tells whose rules a board takes that is no job itself; --route also tells what
 // stays open on both placements, on so many grids, that of the job and finer ones; --lock leaves connectors where they
-// are; the placed boards go to OUTPUT/NAME-METHOD.pcb
+// are; --layers when tracks use others than those of the job; the placed boards go to OUTPUT/NAME-METHOD.pcb
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -30,6 +30,7 @@
 #include "files/board_files.h"
 #include "files/text_board.h"
 #include "geometry/distances.h"
+#include "netlist/component_clearance.h"
 #include "netlist/follow_copper.h"
 #include "netlist/net_topology.h"
 #include "netlist/unrouting.h"
@@ -83,7 +84,7 @@ double TotalInches() {
 }
 
 struct Faults {
-  int overlaps = 0, outside = 0, coveredNames = 0, coveredTexts = 0;
+  int overlaps = 0, tooNear = 0, outside = 0, coveredNames = 0, coveredTexts = 0;
 };
 
 // Parts without through holes may lie behind one another.
@@ -106,6 +107,7 @@ Faults CountFaults() {
     return false;
   };
   Faults faults;
+  faults.tooNear = int(FindTooNear(ListPlacedParts()).size());
   const auto outline = ComputeKeepOutExtents();
   for (const Component* a : parts) {
     const WorldBox box = GetOwnBox(a);
@@ -203,7 +205,8 @@ void Unroute() {
 
 struct Arguments {
   std::string directory, only, like, output, method;
-  int grids = 0;  // to route on
+  int grids = 0;   // to route on
+  int layers = 0;  // of tracks, when not those of the job
   unsigned seed = 0;
   bool locksConnectors = false;
 };
@@ -237,11 +240,12 @@ bool Measure(const Job& job, const char* method, void (*place)(unsigned), const 
   const Ways ways = MeasureWays();
   if (!options.output.empty()) WriteTextBoardFile(options.output + "/" + job.name + "-" + method + ".pcb");
   std::printf(
-      "%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d outside (%d)  %d names (%d)  %d texts (%d) "
+      "%-28s %-9s %3d parts %5.2f s  %6.1f in (%6.1f)  %d overlaps (%d)  %d near (%d)  %d outside (%d)  %d names (%d)  "
+      "%d texts (%d) "
       "capacitors %3.0f (%3.0f)  crystals %4.0f (%4.0f)",
-      job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.outside, before.outside,
-      after.coveredNames, before.coveredNames, after.coveredTexts, before.coveredTexts, ways.capacitors,
-      waysBefore.capacitors, ways.crystals, waysBefore.crystals);
+      job.name, method, parts, seconds, inches, byHand, after.overlaps, before.overlaps, after.tooNear, before.tooNear,
+      after.outside, before.outside, after.coveredNames, before.coveredNames, after.coveredTexts, before.coveredTexts,
+      ways.capacitors, waysBefore.capacitors, ways.crystals, waysBefore.crystals);
   if (options.grids > 0) {
     std::printf("  open");
     for (int n = 0; n < options.grids; ++n) {  // results jump with the grid
@@ -268,6 +272,7 @@ int main(int argc, char** argv) {
     const std::string option = argv[i];
     if (option == "--lock") options.locksConnectors = true;
     if (option == "--route" && i + 1 < argc) options.grids = std::atoi(argv[++i]);
+    if (option == "--layers" && i + 1 < argc) options.layers = std::atoi(argv[++i]);
     if (option == "--seed" && i + 1 < argc) options.seed = unsigned(std::atoi(argv[++i]));
     if (option == "--method" && i + 1 < argc) options.method = argv[++i];
     if (option == "--only" && i + 1 < argc) options.only = argv[++i];
@@ -278,6 +283,7 @@ int main(int argc, char** argv) {
   for (Job job : jobs) {
     if (!options.only.empty() && (options.like.empty() ? options.only : options.like) != job.name) continue;
     if (!options.like.empty()) job.name = options.only.c_str();
+    if (options.layers > 0) job.routing.layers = options.layers;
     const auto isWanted = [&](const char* method) { return options.method.empty() || options.method == method; };
     if (isWanted("hand") && options.grids > 0) kept &= Measure(job, "hand", nullptr, options);
     if (isWanted("rules")) kept &= Measure(job, "rules", PlaceByRules, options);

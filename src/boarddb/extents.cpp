@@ -49,22 +49,28 @@ void AddMembersToExtents(Component* component) {
                             AddTrackToExtents, AddViaToExtents);
 }
 
+void AddToExtents(const PrimitiveHeader* primitive) {
+  switch (primitive->Kind) {
+    case RecordKind::Track: return AddTrackToExtents(static_cast<const Track*>(primitive));
+    case RecordKind::Via: return AddViaToExtents(static_cast<const Via*>(primitive));
+    case RecordKind::Fill: return AddFillToExtents(static_cast<const Fill*>(primitive));
+    case RecordKind::Arc: return AddArcToExtents(static_cast<const Arc*>(primitive));
+    case RecordKind::Pad: return AddPadToExtents(static_cast<const Pad*>(primitive));
+    case RecordKind::String: return AddStringToExtents(static_cast<const TextString*>(primitive));
+    default: return;
+  }
+}
+
 // All board-level primitives that count, then the components.
 template <typename Counts>
 void AddBoard(Counts counts, Procedure<Component> addComponent) {
-  const auto add = [&](auto addToExtents) {
-    return [=](auto* primitive) {
-      if (counts(primitive)) addToExtents(primitive);
-    };
-  };
   ResetExtents();
-  ForEachTrack(add(AddTrackToExtents));
-  ForEachVia(add(AddViaToExtents));
-  ForEachFill(add(AddFillToExtents));
-  ForEachArc(add(AddArcToExtents));
-  ForEachPad(add(AddPadToExtents));
-  ForEachString(add(AddStringToExtents));
-  ForEachComponent(add(addComponent));
+  ForEachFreePrimitive([&](const PrimitiveHeader* primitive) {
+    if (counts(primitive)) AddToExtents(primitive);
+  });
+  ForEachComponent([&](Component* component) {
+    if (counts(component)) addComponent(component);
+  });
 }
 
 bool StoreBoardArea(Procedure<Component> addComponent) {

@@ -51,9 +51,10 @@ ListHead* TrackHead(const Track* track) {
   return LayerHead(&Board::LayerTracks, track->Layer);
 }
 
-void AddTrackToList(Track* track) {
+void AddTrackToList(Track* track, bool mayStay = false) {
   if (track->X1 == track->X2 && track->Y1 == track->Y2) return Unlink(track);
-  if (ListHead* list = TrackHead(track)) LinkAtHead(*list, track);
+  ListHead* const list = TrackHead(track);
+  if (list && !(mayStay && track->Place == list)) LinkAtHead(*list, track);
 }
 
 void CheckLayer(PrimitiveHeader* primitive) {
@@ -103,17 +104,21 @@ bool IsInPlace(const Track* track) {
 
 bool IsInPlace(const Via* via) { return via->Place == &CurrentBoard->ViaBuckets[BucketOf(via->X)]; }
 
+bool IsInPlace(const Record* record) {
+  if (record->Kind == RecordKind::Track) return IsInPlace(static_cast<const Track*>(record));
+  return record->Kind != RecordKind::Via || IsInPlace(static_cast<const Via*>(record));
+}
+
 // Adds anew what belongs elsewhere, the last first, so that it keeps its order.
-template <typename T>
-void Rebucket(ListHead& list, void (*add)(T*)) {
+void Rebucket(ListHead& list) {
   Record* last = nullptr;
   for (Record* record = list.First; record; record = record->Next) {
     FetchRecord(record->Next);
-    if (!IsInPlace(static_cast<T*>(record))) last = record;
+    if (!IsInPlace(record)) last = record;
   }
   while (Record* const record = last) {
     last = record->Prev;
-    if (!IsInPlace(static_cast<T*>(record))) add(static_cast<T*>(record));
+    PutInPlace(record);
   }
 }
 
@@ -303,7 +308,7 @@ void RemoveRecord(Record* record) {
 
 void AddAsItStands(Record* record) {
   const bool onBoard = record && record->Kind <= RecordKind::Arc && !static_cast<PrimitiveHeader*>(record)->Owner;
-  if (onBoard && record->Kind == RecordKind::Track) return AddTrackToList(static_cast<Track*>(record));
+  if (onBoard && record->Kind == RecordKind::Track) return AddTrackToList(static_cast<Track*>(record), true);
   if (onBoard && record->Kind == RecordKind::Fill)
     return AddToLayer(static_cast<Fill*>(record), &Board::LayerFills, &ComponentLists::Fills);
   if (onBoard && record->Kind == RecordKind::Arc)
@@ -318,14 +323,18 @@ void ReaddFill(Fill* fill) { Readd(fill, &AddFill); }
 void ReaddArc(Arc* arc) { Readd(arc, &AddArc); }
 void ReaddString(TextString* string) { Readd(string, &AddString); }
 
+void PutInPlace(Record* record) {
+  if (!IsInPlace(record)) AddRecord(record);
+}
+
 void RebucketTracksAndVias() {
   if (!CurrentBoard) return;
-  for (ListHead& list : CurrentBoard->LayerTracks) Rebucket(list, &AddTrack);
+  for (ListHead& list : CurrentBoard->LayerTracks) Rebucket(list);
   for (auto* store :
        {&CurrentBoard->HorizontalTrackStore, &CurrentBoard->VerticalTrackStore, &CurrentBoard->ShortTrackStore})
     for (auto& bucket : store->Heads)
-      for (ListHead& list : bucket) Rebucket(list, &AddTrack);
-  for (ListHead& list : CurrentBoard->ViaBuckets) Rebucket(list, &AddVia);
+      for (ListHead& list : bucket) Rebucket(list);
+  for (ListHead& list : CurrentBoard->ViaBuckets) Rebucket(list);
 }
 
 void RenumberBoardRecords() {

@@ -89,7 +89,7 @@ void UnlinkNode(NetNode* node);
 
 // The same by the kind that the record has.
 void AddRecord(Record* record);
-void AddAsItStands(Record* record);  // with its ends, corners and angles left alone
+void AddAsItStands(Record* record);  // with its ends, corners and angles left alone; a track may be there already
 void RemoveRecord(Record* record);
 
 // After a change of place, size or layer: removed and added again.
@@ -100,7 +100,9 @@ void ReaddFill(Fill* fill);
 void ReaddArc(Arc* arc);
 void ReaddString(TextString* string);
 
-// After a change of many tracks and vias. Runs to its end, whatever the abort flag says.
+// A track or via of the board that was moved: added anew if it belongs elsewhere now.
+void PutInPlace(Record* record);
+// The same for all of them. Runs to its end, whatever the abort flag says.
 void RebucketTracksAndVias();
 
 // Numbers from 1 in list order: components, nets, the pads of each component, the nodes and connections of each net.

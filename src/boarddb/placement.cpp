@@ -2,13 +2,12 @@
 #include "boarddb/placement.h"
 
 #include <cstring>
-#include <new>
+#include <utility>
 
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
 #include "boarddb/fields.h"
 #include "boarddb/undo_changes.h"
-#include "common/progress.h"
 
 namespace kdx {
 
@@ -51,15 +50,12 @@ struct Comparison {
   }
 };
 
-// Exchanges values with those of the record.
-struct Exchange {
-  std::byte* with;
+struct Restore {
+  const std::byte* from;
   WorldPoint shift;  // of the board since they were copied
   void Visit(auto& value, FieldRole role) {
-    const auto before = value;
-    std::memcpy(&value, with, sizeof value);
-    std::memcpy(with, &before, sizeof before);
-    with += sizeof value;
+    std::memcpy(&value, from, sizeof value);
+    from += sizeof value;
     if constexpr (std::is_same_v<decltype(value), Length&>) value = ToLength(std::int64_t{value} + ShiftOf(role));
   }
   Length ShiftOf(FieldRole role) const {
@@ -68,104 +64,143 @@ struct Exchange {
   }
 };
 
-std::vector<Record*> MembersOf(Record* record) {
-  std::vector<Record*> members;
+struct Exchange {
+  std::byte* with;
+  WorldPoint shift;
+  void Visit(auto& value, FieldRole role) {
+    const auto before = value;
+    Restore{with, shift}.Visit(value, role);
+    std::memcpy(with, &before, sizeof before);
+    with += sizeof value;
+  }
+};
+
+void VisitMembers(Record* record, auto visit) {
   if (record->Kind == RecordKind::Component) {
     const auto& component = static_cast<Component&>(*record);
     for (Record* text : {component.Designator, component.Comment})
-      if (text) members.push_back(text);
+      if (text) visit(text);
     for (const ListHead* list : component.AllLists())
-      for (Record* member = list->First; member; member = member->Next) members.push_back(member);
+      for (Record* member = list->First; member; member = member->Next) visit(member);
   } else if (record->Kind == RecordKind::Polygon) {
     const auto& polygon = static_cast<const Polygon&>(*record);
     for (int i = 0; i <= polygon.LastVertex; ++i)
-      if (polygon.CornerArcs[i]) members.push_back(polygon.CornerArcs[i]);
+      if (polygon.CornerArcs[i]) visit(polygon.CornerArcs[i]);
   }
-  return members;
+}
+
+template <typename T>
+T Read(const std::byte* from) {
+  T value;
+  std::memcpy(&value, from, sizeof value);
+  return value;
+}
+
+// What a placement begins with. The members come next, then the values of the record and of each member.
+struct Head {
+  WorldPoint BoardShift;  // how far the whole board had been moved by then
+  std::uint32_t MemberCount;
+};
+
+const std::byte* ValuesOf(const std::byte* placement) {
+  return placement + sizeof(Head) + Read<Head>(placement).MemberCount * sizeof(Record*);
+}
+std::byte* ValuesOf(std::byte* placement) {
+  return const_cast<std::byte*>(ValuesOf(static_cast<const std::byte*>(placement)));
 }
 
 WorldPoint BoardShift() { return CurrentBoard ? CurrentBoard->Shift : WorldPoint(); }
 
-WorldPoint ShiftSince(const Placement& placement) {
-  const WorldPoint now = BoardShift(), then = placement.BoardShift;
+WorldPoint ShiftSince(WorldPoint then) {
+  const WorldPoint now = BoardShift();
   return {ToLength(std::int64_t{now.X} - then.X), ToLength(std::int64_t{now.Y} - then.Y)};
 }
 
 }  // namespace
 
-Placement CopyPlacement(RecordKind, Record* primitive) {
-  Placement placement;
-  if (!primitive) return placement;
-  placement.BoardShift = BoardShift();
-  placement.Members = MembersOf(primitive);
+void ForEachPlacedMember(const std::byte* placement, FunctionRef<void(Record*)> visit) {
+  const std::byte* member = placement + sizeof(Head);
+  for (std::uint32_t left = Read<Head>(placement).MemberCount; left > 0; --left, member += sizeof(Record*))
+    visit(Read<Record*>(member));
+}
+
+void CopyPlacement(Record* primitive, Placement& to) {
+  to.clear();
+  if (!primitive) return;
+  Head head{BoardShift(), 0};
   Measure measure;
   VisitPlacement(primitive, measure);
-  for (Record* member : placement.Members) VisitPlacement(member, measure);
-  placement.Values.resize(measure.size);
-  Copy copy{placement.Values.data()};
+  VisitMembers(primitive, [&](Record* member) {
+    ++head.MemberCount;
+    VisitPlacement(member, measure);
+  });
+  to.resize(sizeof head + head.MemberCount * sizeof(Record*) + measure.size);
+  std::memcpy(to.data(), &head, sizeof head);
+  std::byte* place = to.data() + sizeof head;
+  Copy copy{ValuesOf(to.data())};
   VisitPlacement(primitive, copy);
-  for (Record* member : placement.Members) VisitPlacement(member, copy);
+  VisitMembers(primitive, [&](Record* member) {
+    std::memcpy(place, &member, sizeof member);
+    place += sizeof member;
+    VisitPlacement(member, copy);
+  });
+}
+
+Placement CopyPlacement(RecordKind, Record* primitive) {
+  Placement placement;
+  CopyPlacement(primitive, placement);
   return placement;
 }
 
-void ExchangePlacement(Record* primitive, Placement& placement) {
-  if (!primitive || placement.Values.empty()) return;
-  const WorldPoint shift = ShiftSince(placement);
-  placement.BoardShift = BoardShift();
-  Exchange exchange{placement.Values.data(), shift};
+void ExchangePlacement(Record* primitive, std::byte* placement) {
+  Head head = Read<Head>(placement);
+  const WorldPoint shift = ShiftSince(head.BoardShift);
+  head.BoardShift = BoardShift();
+  std::memcpy(placement, &head, sizeof head);
+  Exchange exchange{ValuesOf(placement), shift};
+  const bool hasMoved = shift != WorldPoint();
   VisitPlacement(primitive, exchange);
   ShapeChanged(static_cast<PrimitiveHeader*>(primitive));
-  for (Record* member : placement.Members) {
+  ForEachPlacedMember(placement, [&](Record* member) {
     VisitPlacement(member, exchange);
     ShapeChanged(static_cast<PrimitiveHeader*>(member));
-  }
-  if (shift == WorldPoint()) return;
-  // Boxes are rounded, and that depends on where they lie.
-  for (Record* member : placement.Members)
-    if (member->Kind == RecordKind::String) UpdateStringBox(static_cast<TextString*>(member));
+    // Boxes are rounded, and that depends on where they lie.
+    if (hasMoved && member->Kind == RecordKind::String) UpdateStringBox(static_cast<TextString*>(member));
+  });
+  if (!hasMoved) return;
   if (primitive->Kind == RecordKind::String) UpdateStringBox(static_cast<TextString*>(primitive));
   if (primitive->Kind == RecordKind::Component) ComputeComponentBox(static_cast<Component*>(primitive));
 }
 
-void RestorePlacement(RecordKind, Record* primitive, Placement before) { ExchangePlacement(primitive, before); }
+void RestorePlacement(RecordKind, Record* primitive, Placement before) {
+  if (primitive && !before.empty()) ExchangePlacement(primitive, before.data());
+}
 
-void RestoreMembers(Record* primitive, const Placement& before, FunctionRef<Record*(Record*)> standIn) {
-  Placement own = before;
-  const auto sizeOf = [](Record* record) {
+void RestoreCopies(Record* primitive, const std::byte* before, FunctionRef<Record*(Record*)> copyOf) {
+  Restore restore{ValuesOf(before), ShiftSince(Read<Head>(before).BoardShift)};
+  const auto visit = [&](Record* record) {
+    if (Record* const copy = copyOf(record)) return VisitPlacement(copy, restore);
     Measure measure;
     VisitPlacement(record, measure);
-    return measure.size;
+    restore.from += measure.size;
   };
-  Exchange exchange{own.Values.data() + sizeOf(primitive), ShiftSince(own)};
-  for (Record* member : own.Members) {
-    if (Record* const copy = standIn(member))
-      VisitPlacement(copy, exchange);
-    else
-      exchange.with += sizeOf(member);
-  }
+  visit(primitive);
+  ForEachPlacedMember(before, visit);
 }
 
 namespace {
 
 bool LiesAsIn(const Placement& placement, Record* primitive) {
-  Comparison comparison{placement.Values.data()};
+  Comparison comparison{ValuesOf(placement.data())};
   VisitPlacement(primitive, comparison);
-  for (Record* member : placement.Members) VisitPlacement(member, comparison);
+  ForEachPlacedMember(placement.data(), [&](Record* member) { VisitPlacement(member, comparison); });
   return comparison.isSame;
 }
 
 }  // namespace
 
-void RecordPlacement(RecordKind kind, Record* primitive, Placement before) {
-  if (!primitive || LiesAsIn(before, primitive)) return;
-  UndoRecord record(kind, UndoOp::Placed, primitive);
-  try {
-    record.Place = new Placement(std::move(before));
-  } catch (const std::bad_alloc&) {
-    return ReportOutOfMemory();
-  }
-  for (Record* member : record.Place->Members) KeepRecord(member);
-  AppendUndoRecord(record);
+void RecordPlacement(RecordKind, Record* primitive, const Placement& before) {
+  if (primitive && !before.empty() && !LiesAsIn(before, primitive)) AppendPlacement(primitive, before);
 }
 
 }  // namespace kdx

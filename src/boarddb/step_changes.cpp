@@ -35,7 +35,7 @@ void TakeBackShape(const UndoRecord& record, Record* copy) {
       Real value = record.Field.Value;
       return record.Field.Exchange(copy, value);
     }
-    case UndoOp::Placed: return RestorePlacement(copy->Kind, copy, *record.Place);
+    case UndoOp::Placed: return RestoreCopies(record.Primitive, record.Place, [=](Record*) { return copy; });
     default: return;
   }
 }
@@ -134,7 +134,7 @@ void StepChanges::TakeBackCopper(const UndoRecord& record) {
 void StepChanges::TakeBackComponent(const UndoRecord& record) {
   auto* const component = static_cast<Component*>(record.Primitive);
   if (record.Op == UndoOp::Placed)
-    return RestoreMembers(component, *record.Place, [this](Record* member) -> Record* {
+    return RestoreCopies(component, record.Place, [this](Record* member) -> Record* {
       return IsCopperKind(member) ? CopyOf(static_cast<PrimitiveHeader*>(member)) : nullptr;
     });
   const auto texts = {component->Designator, component->Comment};

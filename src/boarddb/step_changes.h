@@ -13,7 +13,6 @@
 
 namespace kdx {
 
-struct Placement;
 struct UndoChanges;
 struct UndoRecord;
 

@@ -2,9 +2,11 @@
 #include "boarddb/transform.h"
 
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "boarddb/arc.h"
 #include "boarddb/component.h"
@@ -13,6 +15,7 @@
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
+#include "boarddb/undo.h"
 #include "boarddb/walks.h"
 #include "common/cursor.h"
 #include "common/progress.h"
@@ -42,15 +45,6 @@ Real TurnedAngle(Real angle, Real turn, Real half) {
 }
 
 Real MirroredAngle(Real angle) { return angle <= 180 ? 180 - angle : 540 - angle; }
-
-template <typename Primitive>
-void TransformSelected(Primitive* primitive, RecordKind kind, void (*change)(Primitive*)) {
-  if (!IsPrimitiveSelected(primitive)) return;
-  if (!UndoRecordingOn) return change(primitive);
-  Placement before = CopyPlacement(kind, primitive);
-  change(primitive);
-  RecordPlacement(kind, primitive, std::move(before));
-}
 
 }  // namespace
 
@@ -254,20 +248,68 @@ void RotateComponentBy(Component* component, Real angle, Length centerX, Length 
   TransformComponent(component);
 }
 
+namespace {
+
+// Turns what is selected, after all of it is known: tracks go to other lists meanwhile.
+class SelectionTurn {
+ public:
+  SelectionTurn() {
+    const auto add = [this](PrimitiveHeader* primitive) {
+      IsPrimitiveSelected(primitive) ? selected_.push_back(primitive) : void(takesAll_ = false);
+    };
+    ForEachFreePrimitive(add);
+    ForEachComponent(add);
+  }
+
+  void Run() {
+    for (PrimitiveHeader* primitive : selected_) Turn(primitive);
+  }
+
+  // Also when memory for the history has ended the turn halfway.
+  ~SelectionTurn() {
+    if (!IsNoBox(area_)) RedrawArea(area_);
+  }
+
+  // Whether all is as far from all the rest as before. The boxes of texts are rounded.
+  bool KeepsDistances() const {
+    constexpr Length low = std::numeric_limits<Length>::min(), high = std::numeric_limits<Length>::max();
+    const bool isHeldBack = area_.X1 == low || area_.Y1 == low || area_.X2 == high || area_.Y2 == high;
+    return takesAll_ && !hasTextOnCopper_ && !isHeldBack && std::fmod(transform.Angle, 90) == 0;
+  }
+
+ private:
+  void Turn(PrimitiveHeader* primitive) {
+    area_ = UnionBox(area_, GetPictureBox(primitive));
+    if (UndoRecordingOn) CopyPlacement(primitive, before_);
+    TransformRecord(primitive);
+    area_ = UnionBox(area_, GetPictureBox(primitive));
+    PutInPlace(primitive);
+    if (UndoRecordingOn) RecordPlacement(primitive->Kind, primitive, before_);
+    hasTextOnCopper_ |= IsTextOnCopper(primitive);
+    if (primitive->Kind == RecordKind::Component)
+      ForEachMember(static_cast<Component*>(primitive),
+                    [this](const PrimitiveHeader* member) { hasTextOnCopper_ |= IsTextOnCopper(member); });
+  }
+
+  static bool IsTextOnCopper(const PrimitiveHeader* primitive) {
+    const int layer = primitive->Layer;
+    return primitive->Kind == RecordKind::String &&
+           (IsSignalLayer(layer) || layer == MultiLayer || layer == KeepOutLayer);
+  }
+
+  std::vector<PrimitiveHeader*> selected_;
+  Placement before_;
+  WorldBox area_ = noBox;  // to be painted
+  bool takesAll_ = true, hasTextOnCopper_ = false;
+};
+
+}  // namespace
+
 void RotateSelection() {
-  // Also when memory for the history ends the turn halfway.
-  const struct RebucketingAtEnd {
-    ~RebucketingAtEnd() { RebucketTracksAndVias(); }
-  } rebucketing;
   if (UndoRecordingOn) BeginUndoGroup("Rotate Selection");
-  ForEachString([](TextString* r) { TransformSelected(r, RecordKind::String, TransformString); });
-  ForEachTrack([](Track* r) { TransformSelected(r, RecordKind::Track, TransformTrack); });
-  ForEachFill([](Fill* r) { TransformSelected(r, RecordKind::Fill, TransformFill); });
-  ForEachArc([](Arc* r) { TransformSelected(r, RecordKind::Arc, TransformArc); });
-  ForEachVia([](Via* r) { TransformSelected(r, RecordKind::Via, TransformVia); });
-  ForEachPad([](Pad* r) { TransformSelected(r, RecordKind::Pad, TransformPad); });
-  ForEachComponent([](Component* r) { TransformSelected(r, RecordKind::Component, TransformComponent); });
-  ForEachPolygon([](Polygon* r) { TransformSelected(r, RecordKind::Polygon, TransformPolygon); });
+  SelectionTurn turn;
+  turn.Run();
+  if (UndoRecordingOn && turn.KeepsDistances()) NoteNothingFollows();
 }
 
 namespace {

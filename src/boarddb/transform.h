@@ -42,8 +42,8 @@ void FlipComponentAboutReference(Component* component);
 void MoveComponentTo(Component* component, Length x, Length y);  // its reference point
 void RotateComponentBy(Component* component, Real angle, Length centerX, Length centerY, bool mirror);
 
-// Applies the transform, as the caller has set it, to all that is selected. While `UndoRecordingOn` is set this is an
-// undo group of its own.
+// Applies the transform, as the caller has set it, to all that is selected, and has it painted. While `UndoRecordingOn`
+// is set this is an undo group of its own.
 void RotateSelection();
 
 // Applies it to everything on the board, its origin, location and view included, and to what Undo may bring back.

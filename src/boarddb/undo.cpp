@@ -139,6 +139,11 @@ void CompleteLastStep() {
   if (!FollowOpenGroup(true)) AbandonUndoGroup();
 }
 
+void NoteNothingFollows() {
+  const UndoGroup* const group = GetUndoGroups();
+  if (group && group->Open) group->Changes->Followed = group->Changes->Records.size();
+}
+
 bool HasStepChanges() {
   const UndoGroup* const step = GetUndoGroups();
   return !step || !IsSelectionOnly(*step->Changes);

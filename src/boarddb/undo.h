@@ -63,6 +63,10 @@ void CompleteUndoGroup();
 // For the last step of a command. Where it takes long, the user can stop it: the whole step is taken back then.
 void CompleteLastStep();
 
+// For a step that leaves everything as far from everything else as it was: what follows from its changes so far need
+// not be worked out.
+void NoteNothingFollows();
+
 // Whether the running command has recorded anything that is to be saved, which a selection is not: a dialog that is
 // left with OK may have changed nothing.
 bool HasStepChanges();

@@ -48,9 +48,9 @@ class Replay {
 
  private:
   void Apply(UndoRecord& record);
+  void Change(UndoRecord& record);
   void MoveConnectionEnd(const UndoRecord& record, bool link);
   void Insert(Record* record);
-  void TakeOffBoard(PrimitiveHeader* primitive);
   void AddLater(Record* record);
   bool AddAll();
 
@@ -110,14 +110,19 @@ bool Replay::Run() {
 }
 
 void Replay::Apply(UndoRecord& record) {
+  auto* const primitive = IsPrimitive(record.Primitive) ? static_cast<PrimitiveHeader*>(record.Primitive) : nullptr;
+  if (!primitive || record.Op > UndoOp::Placed) return Change(record);
+  if (primitive->Owner && (owners_.empty() || owners_.back() != primitive->Owner)) owners_.push_back(primitive->Owner);
+  const bool staysOnBoard = record.Op > UndoOp::Removed && primitive->Kind != RecordKind::Component &&
+                            !primitive->Owner && (IsOnList(primitive) || HasLostItsLength(primitive));
+  Change(record);
+  ShapeChanged(primitive);
+  if (staysOnBoard) AddAsItStands(primitive);
+}
+
+void Replay::Change(UndoRecord& record) {
   Record* const changed = record.Primitive;
   auto* const primitive = IsPrimitive(changed) ? static_cast<PrimitiveHeader*>(changed) : nullptr;
-  if (primitive && record.Op <= UndoOp::Placed) {
-    if (primitive->Owner && (owners_.empty() || owners_.back() != primitive->Owner))
-      owners_.push_back(primitive->Owner);
-    if (record.Op > UndoOp::Removed) TakeOffBoard(primitive);
-    ShapeChanged(primitive);
-  }
   const auto shift = [&](Length difference) { return takeBack_ ? Negative(difference) : difference; };
   auto* const component = changed->Kind == RecordKind::Component ? static_cast<Component*>(changed) : nullptr;
   const UndoOp op = takeBack_ ? OppositeOf(record.Op) : record.Op;
@@ -150,7 +155,7 @@ void Replay::Apply(UndoRecord& record) {
       SetPrimitiveErrorMark(primitive);
       return record.IsKept ? SetFlag(primitive, KeptErrorFlag) : void();
     case UndoOp::ErrorMarkCleared: ClearFlag(primitive, KeptErrorFlag); return ClearPrimitiveErrorMark(primitive);
-    case UndoOp::Placed: return ExchangePlacement(changed, *record.Place);
+    case UndoOp::Placed: return ExchangePlacement(changed, record.Place);
   }
 }
 
@@ -177,13 +182,6 @@ void Replay::Insert(Record* record) {
   // What comes to a component at once follows what is done to that.
   const bool isMember = record->Kind <= RecordKind::Arc && static_cast<PrimitiveHeader*>(record)->Owner;
   isMember ? AddAsItStands(record) : AddLater(record);
-}
-
-void Replay::TakeOffBoard(PrimitiveHeader* primitive) {
-  if (primitive->Kind == RecordKind::Component || primitive->Owner) return;
-  if (!IsOnList(primitive) && !HasLostItsLength(primitive)) return;
-  Unlink(primitive);
-  AddLater(primitive);
 }
 
 // Needs no memory, and a record that is removed later leaves the chain by itself.
@@ -216,8 +214,8 @@ void Replay::Cover(Record* record) {
 }
 
 // The other records that one names besides its primitive.
-template <typename Visit>
-void ForEachNamed(const UndoRecord& record, Visit visit) {
+void ForEachNamed(const UndoRecord& record, void (*visit)(Record*)) {
+  if (record.Op == UndoOp::Placed) ForEachPlacedMember(record.Place, visit);
   const bool hasReference = (record.Op >= UndoOp::NodeComponentChanged && record.Op <= UndoOp::NodeBChanged) ||
                             record.Kind == RecordKind::ConnectionEnd;
   if (hasReference)
@@ -227,9 +225,6 @@ void ForEachNamed(const UndoRecord& record, Visit visit) {
 
 void FreeContents(const UndoRecord& record) {
   if (record.Op == UndoOp::TextChanged) delete record.Text;
-  if (record.Op != UndoOp::Placed) return;
-  for (Record* member : record.Place->Members) ReleaseRecord(member);
-  delete record.Place;
 }
 
 // The open group, which is about to take a change. Nothing when there is none.
@@ -260,6 +255,17 @@ void MakeRoomFor(std::vector<UndoRecord>& records) {
 }
 
 void AppendUndoRecord(const UndoRecord& record) { AppendUndoRecord(record, GroupForChange()); }
+
+void AppendPlacement(Record* primitive, const Placement& before) {
+  UndoGroup* const group = GroupForChange();
+  if (!group) return;
+  UndoRecord record(primitive->Kind, UndoOp::Placed, primitive);
+  const bool hasRoom = Try([&] {
+    record.Place = static_cast<std::byte*>(group->Changes->Places.allocate(before.size(), 1));
+    std::ranges::copy(before, record.Place);
+  });
+  hasRoom ? AppendUndoRecord(record, group) : ReportOutOfMemory();
+}
 
 void AppendUndoRecord(const UndoRecord& record, UndoGroup* group) {
   if (!group) return FreeContents(record);

@@ -1,6 +1,8 @@
 // undo_changes.h: the records of the history and how one is replayed. For the board database itself.
 #pragma once
 
+#include <cstddef>
+#include <memory_resource>
 #include <optional>
 #include <string>
 #include <vector>
@@ -8,6 +10,7 @@
 #include "boarddb/field_changes.h"
 #include "boarddb/placement.h"
 #include "boarddb/undo.h"
+#include "common/function_ref.h"
 
 namespace kdx {
 
@@ -34,7 +37,7 @@ struct UndoRecord {
       std::uint8_t Flags, RoutedBy;
     } Routed;
     std::string* Text;
-    Placement* Place;
+    std::byte* Place;  // among the `Places` of the group
   };
 
   UndoRecord(RecordKind kind, UndoOp op, Record* primitive) : Kind(kind), Op(op), Primitive(primitive) {}
@@ -43,6 +46,7 @@ struct UndoRecord {
 // Owns its records with all that they hold.
 struct UndoChanges {
   std::vector<UndoRecord> Records;
+  std::pmr::monotonic_buffer_resource Places;
   std::optional<WorldPoint> Origin;  // the one that the board doesn't have, when the step moved it
   std::size_t Followed = 0;          // what follows from so many of them stands behind them
 
@@ -55,7 +59,8 @@ struct UndoChanges {
 
 // Without a group the record and what it holds are given up.
 void AppendUndoRecord(const UndoRecord& record, UndoGroup* group);
-void AppendUndoRecord(const UndoRecord& record);  // to the open group of the current board
+void AppendUndoRecord(const UndoRecord& record);                   // to the open group of the current board
+void AppendPlacement(Record* primitive, const Placement& before);  // the same
 
 // For more than the next record: when memory runs out, the command stops before one is lost, and can be taken back.
 void MakeRoomFor(std::vector<UndoRecord>& records);
@@ -66,11 +71,14 @@ void KeepUndoneSteps();
 // Such a track is in no list though nobody removed it, and comes back with its length.
 bool HasLostItsLength(const PrimitiveHeader* primitive);
 
-// The primitive gets the place that `placement` holds, and that one the primitive's. Takes no memory.
-void ExchangePlacement(Record* primitive, Placement& placement);
+// The primitive gets the place that a `Placement` holds, and that one the primitive's. Takes no memory.
+void ExchangePlacement(Record* primitive, std::byte* placement);
+// The same for copies of what it holds the places of; null for one that doesn't matter. It stays as it is.
+void RestoreCopies(Record* primitive, const std::byte* placement, FunctionRef<Record*(Record*)> copyOf);
+void ForEachPlacedMember(const std::byte* placement, FunctionRef<void(Record*)> visit);
 
-// Makes the changes of a group again, or takes them back in reverse order. What lies on the board is off its lists
-// meanwhile and comes back at the end with its ends as they stand; then everything is drawn once. Without memory for
+// Makes the changes of a group again, or takes them back in reverse order. What comes back to the board does so at the
+// end, with its ends as they stand; then everything is drawn once. Without memory for
 // that std::bad_alloc comes before the first change; a change that finds none later is left out, and the answer is
 // false.
 bool ReplayChanges(UndoChanges& changes, bool takeBack);

@@ -109,6 +109,20 @@ void ForEachPolygonOnLayer(Procedure<Polygon> procedure, int layer) { WalkList(p
 void ForEachComponent(Procedure<Component> procedure) { WalkList(procedure, FirstComponent()); }
 void ForEachNet(Procedure<Net> procedure) { WalkList(procedure, FirstNet()); }
 
+void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure, RecordKind kind) {
+  if (!CurrentBoard) return;
+  CurrentBoard->Pools.Of(kind).ForEachRecord([&](Record* record) {
+    auto* const primitive = static_cast<PrimitiveHeader*>(record);
+    if (IsOnList(primitive) && !primitive->Owner) procedure(primitive);
+  });
+}
+
+void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure) {
+  for (const RecordKind kind : {RecordKind::Track, RecordKind::Via, RecordKind::Arc, RecordKind::String,
+                                RecordKind::Fill, RecordKind::Pad, RecordKind::Polygon})
+    ForEachFreePrimitive(procedure, kind);
+}
+
 void ForEachNode(Procedure<NetNode> procedure) {
   ForEachNet([&](Net* net) { WalkList(procedure, FirstNetNode(net)); });
 }

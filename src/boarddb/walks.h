@@ -40,6 +40,11 @@ void ForEachArcOnLayer(Procedure<Arc> procedure, int layer);
 void ForEachStringOnLayer(Procedure<TextString> procedure, int layer);
 void ForEachPolygonOnLayer(Procedure<Polygon> procedure, int layer);
 
+// Tracks, vias, arcs, texts, fills, pads and polygons, but nothing of components. In the order in which they lie in
+// memory: to ask each of 100,000 something takes a third of the time that it takes list by list.
+void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure);
+void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure, RecordKind kind);  // those of one kind
+
 // The signal layers only.
 void ForEachSignalTrack(Procedure<Track> procedure);
 void ForEachSignalFill(Procedure<Fill> procedure);

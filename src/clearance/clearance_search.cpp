@@ -1,6 +1,9 @@
 // clearance_search.cpp: finds what comes too near to a shape, with a spatial index or without one.
 #include "clearance/clearance_search.h"
 
+#include <cmath>
+
+#include "boarddb/box_index.h"
 #include "boarddb/flags.h"
 
 namespace kdx {
@@ -63,6 +66,43 @@ void ForEachClearanceViolation(const ClearanceShape& shape, const ClearanceModes
     visit(primitive);
     return true;
   });
+}
+
+namespace {
+
+constexpr Length partSize = Length{1} << 22;  // 420 mil
+
+// What copper of a net may come too near to within a part of the board.
+std::vector<WorldBox> FindOthers(int x, int y, int layer, const ClearanceModes& modes) {
+  const Real left = Real(x) * partSize, bottom = Real(y) * partSize;
+  const ClearanceShape part = RectangleShape({left, bottom, left + partSize, bottom + partSize}, layer);
+  std::vector<WorldBox> others;
+  for (PrimitiveHeader* primitive : QueryIndexWithShape(part, true, 0, nullptr, modes.Net))
+    if (CanCollide(*primitive, part, modes)) others.push_back(GetPlaceBox(primitive));
+  return others;
+}
+
+}  // namespace
+
+bool RoomAroundNets::HasRoom(const ClearanceShape& shape, const ClearanceModes& modes) {
+  constexpr int few = 100, widest = 8;
+  const Net* const net = ExemptNet(shape, modes);
+  if (!net || !IsSignalLayer(shape.Layer)) return false;
+  Surroundings& around = nets_[{net, shape.Layer}];
+  if (++around.Questions <= few) return false;
+  const WorldBox box = GrowBox({ToLength(std::floor(shape.BoxX1)), ToLength(std::floor(shape.BoxY1)),
+                                ToLength(std::ceil(shape.BoxX2)), ToLength(std::ceil(shape.BoxY2))},
+                               LoadRuleClearances().Largest());
+  const int x1 = box.X1 / partSize, y1 = box.Y1 / partSize, x2 = box.X2 / partSize, y2 = box.Y2 / partSize;
+  if (box.X1 < 0 || box.Y1 < 0 || x2 - x1 + y2 - y1 > widest) return false;
+  for (int x = x1; x <= x2; ++x)
+    for (int y = y1; y <= y2; ++y) {
+      const auto [part, isNew] = around.Others.try_emplace(x << 16 | y);
+      if (isNew) part->second = FindOthers(x, y, shape.Layer, modes);
+      for (const WorldBox& other : part->second)
+        if (BoxesOverlap(other, box)) return false;
+    }
+  return true;
 }
 
 }  // namespace kdx

@@ -2,7 +2,11 @@
 // Never an obstacle is what the modes exempt, what is selected unless they say so, and what lies on no copper.
 #pragma once
 
+#include <map>
 #include <optional>
+#include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "clearance/record_shapes.h"
 #include "clearance/spatial_index.h"
@@ -27,5 +31,20 @@ PrimitiveHeader* FindClearanceViolation(const ClearanceShape& shape, const Clear
 // Every obstacle, one after the other.
 void ForEachClearanceViolation(const ClearanceShape& shape, const ClearanceModes& modes, const PrimitiveHeader* except,
                                FunctionRef<void(PrimitiveHeader*)> visit);
+
+// Knows where copper has only its own net around, as most of a pour has. The board is asked once for each part of it
+// and must not change meanwhile, and all questions come with the same modes but for the net.
+class RoomAroundNets {
+ public:
+  // False where nobody knows it, too: the shape has to be tested then.
+  bool HasRoom(const ClearanceShape& shape, const ClearanceModes& modes);
+
+ private:
+  struct Surroundings {  // of a net on one layer
+    int Questions = 0;
+    std::unordered_map<int, std::vector<WorldBox>> Others;  // by the parts of the board
+  };
+  std::map<std::pair<const Net*, int>, Surroundings> nets_;
+};
 
 }  // namespace kdx

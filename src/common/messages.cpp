@@ -2,6 +2,7 @@
 #include "common/messages.h"
 
 #include "common/file_at_fault.h"
+#include "common/left_out.h"
 #include "common/options.h"
 #include "common/progress.h"
 #include "common/strings.h"
@@ -129,10 +130,14 @@ void ShowPathNotFoundMessage(std::string_view path) {
   ShowErrorMessage(304);
 }
 
-void ShowComponentsWithoutRoomMessage(const std::vector<std::string>& designators) {
-  if (designators.empty()) return;
-  std::string text = "No Room on the Board for";
-  for (const std::string& designator : designators) text += " " + designator;
+void ShowFaultsOfPlacementMessage(const std::vector<std::string>& withoutRoom,
+                                  const std::vector<std::string>& tooNear) {
+  if (withoutRoom.empty() && tooNear.empty()) return;
+  std::string text = withoutRoom.empty() ? "" : "No Room on the Board for";
+  for (const std::string& designator : withoutRoom) text += " " + designator;
+  LeftOut near;
+  for (const std::string& designator : tooNear) near.Add("Too near to others for the design rule check", designator);
+  if (!near.IsEmpty()) text += (text.empty() ? "" : "\r") + near.Text();
   Beep();
   ShowStopMessage(text);
 }

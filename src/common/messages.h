@@ -148,7 +148,8 @@ inline void ShowNoPrinterMessage() { ShowErrorMessage(289); }
 inline void ShowAutoPlaceFinishedMessage() { ShowFinishedMessage(312); }
 inline void ShowNoUnlockedComponentsMessage() { ShowErrorMessage(281); }
 inline void ShowComponentMismatchMessage() { ShowErrorMessage(75); }
-void ShowComponentsWithoutRoomMessage(const std::vector<std::string>& designators);  // nothing when there are none
+// After placing. Nothing when all have found places, and the design rule check finds none too near to another.
+void ShowFaultsOfPlacementMessage(const std::vector<std::string>& withoutRoom, const std::vector<std::string>& tooNear);
 // After a change whose values led beyond the area in which a board may lie.
 void ShowKeptOnBoardMessage(int objects, std::string_view place = {});
 void ShowDuplicateNodesMessage(std::string_view netName);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 #include "boarddb/component.h"
@@ -228,7 +229,8 @@ WorldBox GetClipboardExtents() { return clipboard->Extents; }
 WorldPoint GetClipboardReference() { return clipboard->Reference; }
 
 bool CopySelection() {
-  if (!ComputeSelectionExtents()) {  // no point is asked for it
+  const std::optional<WorldBox> extents = ComputeSelectionExtents();
+  if (!extents) {  // no point is asked for it
     clipboard.reset();
     return true;
   }
@@ -237,7 +239,7 @@ bool CopySelection() {
   const Primitives selected = SelectedPrimitives();
   auto fresh = std::make_unique<BoardClipboard>();
   fresh->Reference = GetLocationXY();
-  fresh->Extents = ComputeSelectionExtents().value_or(WorldBox{});
+  fresh->Extents = *extents;
   fresh->Nets = NumberByNets(selected);
   fresh->BoardName = GetBoardFileName();
   fresh->Window = GetBoardWindow();

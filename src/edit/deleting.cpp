@@ -68,10 +68,11 @@ void HideText(TextString* text) {
 }
 
 template <class T>
-void DeleteMatching(void (*walk)(Procedure<T>), Predicate<T> test) {
-  walk([&](T* primitive) {
-    if (test(primitive)) TakeOffBoard(primitive);
-  });
+void DeleteMatching(Predicate<T> test) {
+  const auto visit = [&](PrimitiveHeader* primitive) {
+    if (test(static_cast<T*>(primitive))) TakeOffBoard(primitive);
+  };
+  ForEachFreePrimitive(visit, T::ownKind);
 }
 
 }  // namespace
@@ -130,11 +131,11 @@ void DeleteItem(PrimitiveHeader* item) {
   }
 }
 
-void DeleteMatchingTracks(Predicate<Track> test) { DeleteMatching(ForEachTrack, test); }
-void DeleteMatchingVias(Predicate<Via> test) { DeleteMatching(ForEachVia, test); }
-void DeleteMatchingArcs(Predicate<Arc> test) { DeleteMatching(ForEachArc, test); }
-void DeleteMatchingFills(Predicate<Fill> test) { DeleteMatching(ForEachFill, test); }
-void DeleteMatchingStrings(Predicate<TextString> test) { DeleteMatching(ForEachString, test); }
+void DeleteMatchingTracks(Predicate<Track> test) { DeleteMatching(test); }
+void DeleteMatchingVias(Predicate<Via> test) { DeleteMatching(test); }
+void DeleteMatchingArcs(Predicate<Arc> test) { DeleteMatching(test); }
+void DeleteMatchingFills(Predicate<Fill> test) { DeleteMatching(test); }
+void DeleteMatchingStrings(Predicate<TextString> test) { DeleteMatching(test); }
 
 // All leave the nets together: what remains of a net is put together once.
 void DeleteMatchingPads(Predicate<Pad> test) {

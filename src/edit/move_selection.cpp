@@ -62,15 +62,11 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
   const BusyCursor busy;
   SetPasteTransform(reference, place);
   if (!DoCentresStayOnBoard()) return Beep();
-  ChangedArea changed;
-  const auto cover = [&] { ForEachSelected([&](PrimitiveHeader* primitive) { changed.Add(primitive); }); };
-  cover();
   {
     const UndoRecordingScope recording;
     RotateSelection();
   }
   MarkBoardModified();
-  cover();
   PumpMessages();
   if (TakeBackStoppedWork()) return;
   PourTurnedPolygons(place.Angle);

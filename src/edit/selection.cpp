@@ -61,24 +61,19 @@ void ToggleSelection(PrimitiveHeader* primitive) {
   ChangeWithCheck(primitive, select);
 }
 
-void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure) {
-  const auto visit = [&](PrimitiveHeader* primitive) { procedure(primitive); };
-  ForEachTrack(visit);
-  ForEachVia(visit);
-  ForEachArc(visit);
-  ForEachString(visit);
-  ForEachFill(visit);
-  ForEachPad(visit);
-  ForEachPolygon(visit);
-}
-
 void DeselectAllRecorded() {
   ChangedArea changed;
-  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+  const auto add = [&](PrimitiveHeader* primitive) {
     if (IsPrimitiveSelected(primitive)) changed.Add(primitive);
+  };
+  ForEachComponent([&](Component* component) {
+    ForEachMember(component, add);
+    SetComponentSelected(component, false);
   });
-  ForEachComponent([](Component* component) { SetComponentSelected(component, false); });
-  ForEachFreePrimitive(DeselectPlain);
+  ForEachFreePrimitive([&](PrimitiveHeader* primitive) {
+    add(primitive);
+    DeselectPlain(primitive);
+  });
 }
 
 bool MayTakeSelection() {

@@ -20,8 +20,6 @@ void SelectPolygonWithUndo(Polygon* polygon);
 // Whether its layer keeps a primitive out of reach, while RegionVisibleOnly is set.
 bool IsOnHiddenLayer(const PrimitiveHeader* primitive);
 
-void ForEachFreePrimitive(Procedure<PrimitiveHeader> procedure);  // polygons, too, but no components
-
 // What most select commands begin with: the old selection goes when the user wants that and doesn't hold Shift.
 void DeselectBeforeSelecting();
 void DeselectAllRecorded();

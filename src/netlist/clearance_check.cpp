@@ -3,15 +3,18 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 #include <unordered_set>
 #include <vector>
 
 #include "boarddb/board.h"
 #include "boarddb/component.h"
+#include "boarddb/extents.h"
 #include "boarddb/fetch.h"
 #include "boarddb/flags.h"
 #include "boarddb/found_records.h"
 #include "boarddb/kept_marks.h"
+#include "boarddb/lists.h"
 #include "boarddb/pad.h"
 #include "boarddb/recorders.h"
 #include "boarddb/slots.h"
@@ -57,6 +60,7 @@ class ClearanceTest {
  private:
   const bool recording_;  // and drawing
   NetFaults faults_;
+  RoomAroundNets room_;
 };
 
 void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
@@ -71,8 +75,10 @@ void ClearanceTest::ChangeMark(PrimitiveHeader* primitive, bool inError) {
 
 bool ClearanceTest::IsAtFault(PrimitiveHeader* primitive, FunctionRef<void(PrimitiveHeader*)> visit) {
   const ClearanceModes modes = GetClearanceModes(primitive);
+  const bool isLine = primitive->Kind == RecordKind::Track || primitive->Kind == RecordKind::Arc;
   bool violates = false;
   ForEachTakenShape(primitive, Clearances, [&](const ClearanceShape& shape) {
+    if (isLine && room_.HasRoom(shape, modes)) return;
     ForEachClearanceViolation(shape, modes, primitive, [&](PrimitiveHeader* obstacle) {
       violates = true;
       visit(obstacle);
@@ -147,9 +153,12 @@ class ChangeCheck {
   void Run(bool mayBeStopped, bool partsHaveChanged) {
     const ProgressPhase phase("Clearance Check", toTest_.Count(), !mayBeStopped);
     if (partsHaveChanged) ClearMarksOfPartsWithRoom(test_);
+    const std::vector<Finding> findings = FindFaults(mayBeStopped);
     for (int number = 0; number < toTest_.Count(); ++number) {
+      if (mayBeStopped) PumpMessages();
       if (mayBeStopped && OperationAborted) return;
-      test_.Test(toTest_[number]);
+      const Finding& finding = findings[std::size_t(number)];
+      test_.ChangeMark(toTest_[number], finding.IsAtFault || finding.LastFoundBy > number);
     }
     for (PrimitiveHeader* primitive : test_.ChangedWithKeptMark) ClearFlag(primitive, KeptErrorFlag);
   }
@@ -160,9 +169,48 @@ class ChangeCheck {
     if (drilled && IsClearanceTested(drilled) && IsPrimitiveInError(drilled) != test_.HasFault(drilled)) Add(drilled);
   }
 
+  struct Finding {
+    bool IsAtFault;
+    int LastFoundBy = none;  // of all that are too near to it, by their numbers: the last one tested is right
+  };
+  static constexpr int none = -1;
+  std::vector<int> InStrips() const;
+  std::vector<Finding> FindFaults(bool mayBeStopped);
+
   ClearanceTest test_;
   Numbering<PrimitiveHeader*> toTest_;
 };
+
+// By their numbers, in an order in which neighbours are near each other: what is around them is still in the cache.
+std::vector<int> ChangeCheck::InStrips() const {
+  std::vector<std::tuple<int, Length, int>> places;
+  for (int number = 0; number < toTest_.Count(); ++number) {
+    const WorldBox box = GetIndexBox(toTest_[number]);
+    places.emplace_back(BucketOf(box.Y1), box.X1, number);
+  }
+  std::ranges::sort(places);
+  std::vector<int> numbers;
+  for (const auto& place : places) numbers.push_back(std::get<2>(place));
+  return numbers;
+}
+
+// Also of what is not tested itself: that is numbered behind the others.
+std::vector<ChangeCheck::Finding> ChangeCheck::FindFaults(bool mayBeStopped) {
+  std::vector<Finding> findings(std::size_t(toTest_.Count()), {false});
+  for (const int number : InStrips()) {
+    if (mayBeStopped && OperationAborted) break;
+    PrimitiveHeader* const primitive = toTest_[number];
+    if (!IsClearanceTested(primitive)) continue;  // got on copper
+    StepProgress();
+    const bool isAtFault = test_.IsAtFault(primitive, [&](PrimitiveHeader* obstacle) {
+      const auto other = std::size_t(toTest_.Of(obstacle));
+      if (other == findings.size()) findings.push_back({true});
+      findings[other].LastFoundBy = std::max(findings[other].LastFoundBy, number);
+    });
+    findings[std::size_t(number)].IsAtFault = isAtFault;
+  }
+  return findings;
+}
 
 void ChangeCheck::AddMarkedAround(const PrimitiveHeader* primitive) {
   if (CurrentBoard->Pools.InError.empty() || !LiesOnCopper(primitive)) return;

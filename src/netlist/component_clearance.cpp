@@ -2,7 +2,10 @@
 #include "netlist/component_clearance.h"
 
 #include <algorithm>
+#include <numeric>
+#include <set>
 
+#include "boarddb/component.h"
 #include "boarddb/extents.h"
 #include "boarddb/lists.h"
 #include "boarddb/settings.h"
@@ -39,6 +42,28 @@ std::vector<PlacedPart> ListPlacedParts() {
 bool AreTooNear(const PlacedPart& a, const PlacedPart& b) {
   const bool sameSide = a.Side == b.Side || a.Side == MultiLayer || b.Side == MultiLayer;
   return sameSide && BoxesOverlap(a.Space, b.Space);
+}
+
+std::vector<std::pair<int, int>> FindTooNear(const std::vector<PlacedPart>& parts) {
+  std::vector<int> fromLeft(parts.size());
+  std::iota(fromLeft.begin(), fromLeft.end(), 0);
+  std::ranges::sort(fromLeft, {}, [&](int n) { return parts[n].Space.X1; });
+  std::vector<std::pair<int, int>> pairs;
+  for (std::size_t i = 0; i < parts.size(); ++i)
+    for (std::size_t k = i + 1; k < parts.size() && parts[fromLeft[k]].Space.X1 <= parts[fromLeft[i]].Space.X2; ++k)
+      if (AreTooNear(parts[fromLeft[i]], parts[fromLeft[k]])) pairs.push_back(std::minmax({fromLeft[i], fromLeft[k]}));
+  std::ranges::sort(pairs);
+  return pairs;
+}
+
+std::vector<std::string> NameMovableTooNear() {
+  const std::vector<PlacedPart> parts = ListPlacedParts();
+  std::set<int> near;
+  for (const auto& [a, b] : FindTooNear(parts)) near.insert({a, b});
+  std::vector<std::string> names;
+  for (const int n : near)
+    if (!IsLocked(parts[n].Part)) names.push_back(GetComponentDesignatorText(parts[n].Part));
+  return names;
 }
 
 Length GapBetween(const PlacedPart& a, const PlacedPart& b) {

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <map>
-#include <numeric>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -412,16 +411,7 @@ class NetlistCheck {
 
   void CheckComponentClearances() {
     const std::vector<PlacedPart> parts = ListPlacedParts();
-    std::vector<int> fromLeft(parts.size());
-    std::iota(fromLeft.begin(), fromLeft.end(), 0);
-    std::ranges::sort(fromLeft, {}, [&](int n) { return parts[n].Space.X1; });
-    std::vector<std::pair<int, int>> pairs;
-    for (std::size_t i = 0; i < parts.size(); ++i)
-      for (std::size_t k = i + 1; k < parts.size() && parts[fromLeft[k]].Space.X1 <= parts[fromLeft[i]].Space.X2; ++k)
-        if (AreTooNear(parts[fromLeft[i]], parts[fromLeft[k]]))
-          pairs.push_back(std::minmax({fromLeft[i], fromLeft[k]}));
-    std::ranges::sort(pairs);
-    for (const auto& [a, b] : pairs) {
+    for (const auto& [a, b] : FindTooNear(parts)) {
       StepProgress();
       if (OperationAborted) return;
       const bool overlap = BoxesOverlap(parts[a].Box, parts[b].Box);

@@ -237,22 +237,23 @@ bool NetLook::MoveNeedlessLines() {
   }
   if (links.empty()) return true;
   PadGroups joined;
-  std::vector<Connection*> open;
+  std::vector<std::pair<std::int64_t, Connection*>> open;  // with their lengths, worked out once for each
   for (Connection* connection = net_->Connections; connection; AdvanceConnection(connection)) {
     Pad *const a = GetConnectionRealPadA(connection), *const b = GetConnectionRealPadB(connection);
     if (!a || !b) continue;
     if (IsConnectionRouted(connection))
       joined.Join(a, b);
     else
-      open.push_back(connection);
+      open.emplace_back(0, connection);
   }
   std::erase_if(links, [&](const Link& link) { return !joined.Join(link.A, link.B); });
   if (links.empty()) return true;
-  std::ranges::stable_sort(open, {}, GetConnectionManhattanLength);
-  std::erase_if(open, [&](const Connection* connection) {
-    return joined.Join(GetConnectionRealPadA(connection), GetConnectionRealPadB(connection));
+  for (auto& [length, connection] : open) length = GetConnectionManhattanLength(connection);
+  std::ranges::stable_sort(open, {}, [](const auto& line) { return line.first; });
+  std::erase_if(open, [&](const auto& line) {
+    return joined.Join(GetConnectionRealPadA(line.second), GetConnectionRealPadB(line.second));
   });
-  for (; !links.empty() && !open.empty(); links.pop_back(), open.pop_back()) MoveTo(open.back(), links.back());
+  for (; !links.empty() && !open.empty(); links.pop_back(), open.pop_back()) MoveTo(open.back().second, links.back());
   return links.empty();
 }
 

@@ -54,13 +54,14 @@ NetFaults::Parts::Parts(const Net* net) {
   for (NetNode* node = net->Nodes; node; AdvanceNode(node))
     if (node->Pad && !IsProxyPad(node->Pad)) ++sizes[Of(node->Pad)];
   Largest = FindLargest(sizes);
+  AreOne = sizes.size() == 1;
 }
 
 bool NetFaults::IsCutOff(const Pad* pad) {
   const Net* const net = GetNodeNet(FindNodeOfPad(pad));
   if (!IsLinked(net)) return false;
   Parts& parts = parts_.try_emplace(net, net).first->second;
-  return parts.Largest != parts.Of(pad);
+  return !parts.AreOne && parts.Largest != parts.Of(pad);
 }
 
 }  // namespace kdx

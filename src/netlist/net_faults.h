@@ -35,6 +35,7 @@ class NetFaults {
   struct Parts : PadGroups {
     explicit Parts(const Net* net);
     std::optional<int> Largest;
+    bool AreOne = false;  // then nobody has to look up a pad
   };
 
   using Owners = std::map<PlaneRegion, std::optional<const Net*>>;

@@ -19,17 +19,19 @@ BoxRaster::BoxRaster(const WorldBox& area, std::size_t boxes) : origin_{area.X1,
 
 void BoxRaster::Clear() {
   first_.assign(std::size_t(side_) * std::size_t(side_), -1);
+  firstLarge_ = -1;
   entries_.clear();
 }
 
 void BoxRaster::Add(const WorldBox& box, int owner) {
+  const auto addTo = [&](int& first) {
+    entries_.push_back({box, owner, first});
+    first = int(entries_.size()) - 1;
+  };
   const Cells cells = CellsOf(box);
+  if ((cells.X2 - cells.X1 + 1) * (cells.Y2 - cells.Y1 + 1) > side_) return addTo(firstLarge_);
   for (int row = cells.Y1; row <= cells.Y2; ++row)
-    for (int column = cells.X1; column <= cells.X2; ++column) {
-      int& first = first_[row * side_ + column];
-      entries_.push_back({box, owner, first});
-      first = int(entries_.size()) - 1;
-    }
+    for (int column = cells.X1; column <= cells.X2; ++column) addTo(first_[row * side_ + column]);
 }
 
 std::vector<int> BoxRaster::OwnersIn(const WorldBox& box) const {

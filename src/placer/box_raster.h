@@ -15,7 +15,9 @@ class BoxRaster {
   void Clear();
   void Add(const WorldBox& box, int owner);
 
-  std::size_t Count() const { return entries_.size(); }  // one for each cell that a box reaches into
+  std::size_t Count() const {
+    return entries_.size();
+  }  // one for each cell that a box reaches into, but for large ones
 
   // Whether one that overlaps the box is accepted by its owner. The same one may be asked for several times.
   template <class Accept>
@@ -23,12 +25,8 @@ class BoxRaster {
     const Cells cells = CellsOf(box);
     for (int row = cells.Y1; row <= cells.Y2; ++row)
       for (int column = cells.X1; column <= cells.X2; ++column)
-        for (int n = first_[row * side_ + column]; n >= 0; n = entries_[n].Next) {
-          const auto& [other, owner, next] = entries_[n];
-          if (other.X1 < box.X2 && box.X1 < other.X2 && other.Y1 < box.Y2 && box.Y1 < other.Y2 && accept(owner))
-            return true;
-        }
-    return false;
+        if (HasOverlapIn(first_[row * side_ + column], box, accept)) return true;
+    return HasOverlapIn(firstLarge_, box, accept);
   }
 
   std::vector<int> OwnersIn(const WorldBox& box) const;  // of those that overlap it, each once, in their order
@@ -41,6 +39,15 @@ class BoxRaster {
     WorldBox Box;
     int Owner, Next;  // Next: of the same cell; -1: none
   };
+  template <class Accept>
+  bool HasOverlapIn(int first, const WorldBox& box, const Accept& accept) const {
+    for (int n = first; n >= 0; n = entries_[n].Next) {
+      const auto& [other, owner, next] = entries_[n];
+      if (other.X1 < box.X2 && box.X1 < other.X2 && other.Y1 < box.Y2 && box.Y1 < other.Y2 && accept(owner))
+        return true;
+    }
+    return false;
+  }
   int CellOf(Length place, Length origin) const {
     return int(std::clamp<std::int64_t>((std::int64_t{place} - origin) >> shift_, 0, side_ - 1));
   }
@@ -51,6 +58,7 @@ class BoxRaster {
   WorldPoint origin_;
   int side_, shift_ = 0;
   std::vector<int> first_;  // entry of each cell
+  int firstLarge_ = -1;     // of the boxes that would stand in a great part of the cells
   std::vector<Entry> entries_;
 };
 

@@ -13,6 +13,7 @@
 #include "boarddb/placement.h"
 #include "boarddb/transform.h"
 #include "clearance/record_shapes.h"
+#include "netlist/component_clearance.h"
 
 namespace kdx {
 
@@ -50,6 +51,7 @@ PlacedUnit TakeUnit(Component* component, Length clearance, NetNumbers& nets) {
   unit.At = {component->X, component->Y};
   unit.Side = SideOfComponent(component);
   unit.Movable = !IsLocked(component);
+  unit.IsThrough = PlacedPart(component).Side == MultiLayer;
   const WorldPoint toReference{-unit.At.X, -unit.At.Y};
   unit.Body = ShiftBox(GrowBox(GetOwnBox(component), clearance), toReference);
   unit.IsAslant = std::remainder(component->Rotation, 90) != 0;

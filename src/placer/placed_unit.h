@@ -36,6 +36,7 @@ struct PlacedUnit {
   WorldBox Body;                // with the room that the component keeps on its own side
   WorldBox Slant;               // the same in axes that are turned by 45 degrees
   bool IsAslant = false;        // its box has room in the corners: `Slant` counts, too
+  bool IsThrough = false;       // it has pieces on both sides: where there is room, nothing lies behind it
   std::vector<WorldBox> Holes;  // the same on the other side, around each pad that is there
   int Side = 1;                 // 1 or 2
   WorldPoint At;                // the reference point
@@ -61,6 +62,7 @@ struct PlacementTask {
   Length Via;                                        // the same of a via
   std::span<const PlacedUnit::Land> FreeTexts = {};  // where there is room, components leave them readable
   unsigned Seed = 0;                                 // of all that is tried at random
+  bool KeepsBoxesApart = false;                      // whole, as the rule check wants it, and not only what they hold
 };
 
 WorldPoint SlantPoint(WorldPoint place);  // in axes that are turned by 45 degrees

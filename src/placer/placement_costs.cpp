@@ -419,6 +419,8 @@ bool PlacementSearch::Meets(int index, WorldPoint at, int turn, const Unit& othe
   if (!other.Own.HasPlace || &other == &unit) return false;
   const WorldBox body = ShiftBox(unit.Body[turn], at), theirs = other.BodyNow();
   if (!Overlap(body, theirs)) return false;
+  if (task_.KeepsBoxesApart && (unit.Own.Side == other.Own.Side || unit.Own.IsThrough || other.Own.IsThrough))
+    return true;
   if ((unit.Own.IsAslant || other.Own.IsAslant) &&
       !Overlap(ShiftBox(unit.Slant[turn], SlantPoint(at)),
                ShiftBox(other.Slant[other.Own.Turn], SlantPoint(other.Own.At))))

@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "placer/close_routes.h"
 #include "placer/companions.h"
 #include "placer/crowded_cells.h"
 #include "placer/free_positions.h"
@@ -76,6 +77,10 @@ constexpr double quickNodes = 50'000;              // of a board: on larger ones
 constexpr int gridsOfStage = 5, gridsToJudge = 4;  // else the units only find places that suit a certain grid
 constexpr double leastUse = 20;                    // of a grid, for each of its nodes
 
+constexpr int closeGrids = 3;       // to choose the last outcome by
+constexpr double inchesOfOpen = 3;  // what a connection costs there that finds no way
+constexpr double closeShare = 0.2;  // of the work of the last stage
+
 constexpr double mostNodesOnce = 2'000'000;  // of a board on which trial routes choose
 constexpr double mostShared = 0.0012;        // of the nodes, where there is room to spare
 constexpr double sharedWeight = 2;           // inches that a shared node costs there beside what it costs anyway
@@ -133,14 +138,22 @@ double CostOfRoutes(std::span<PlacedUnit> units, const PlacementTask& task, int 
   return sum / grids;
 }
 
+// Of what would stay open: trial routes alone hardly tell the last outcomes of a tight board apart.
+double CostOfOpen(std::span<const PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
+  int open = 0;
+  for (int grid = 0; grid < closeGrids; ++grid) open += CloseRoutes(task, units, grid).CountOpen(goesOn);
+  return Mil(1000) * inchesOfOpen * open / closeGrids;
+}
+
 // `parts` tells into how many runs the work of a search in this stage is split.
-Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int parts, unsigned seed,
+Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int parts, bool countsOpen, unsigned seed,
                  FunctionRef<bool()> goesOn) {
   PlacementSearch search(task, outcome.Units, seed);
   std::int64_t pads = 0;
   for (const PlacedUnit& unit : outcome.Units) pads += std::int64_t(unit.Lands.size());
   const double nodes = TrialRoutes::CountNodes(task), share = std::min(quickNodes / nodes, 1.0) / (stages * parts);
-  const double work = share * double(std::min(mostUntangling, untanglingOfPair * pads * pads));
+  const double work =
+      (countsOpen ? 1 - closeShare : 1) * share * double(std::min(mostUntangling, untanglingOfPair * pads * pads));
   const int grids = int(std::clamp(work / (leastUse * nodes), 1.0, double(gridsOfStage)));
   for (int n = 0; n < grids; ++n) {
     TrialRoutes routes(task, outcome.Units, gridsToJudge + stage * gridsOfStage + n);
@@ -150,12 +163,19 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int part
   }
   const int judges = stage + 1 < stages ? std::min(grids, gridsToJudge) : gridsToJudge;
   outcome.Cost = {0, CostOfRoutes(outcome.Units, task, judges, goesOn)};
+  if (countsOpen) outcome.Cost.Rest += CostOfOpen(outcome.Units, task, goesOn);
   return outcome;
+}
+
+PlacementTask ApartWhereRoomy(PlacementTask task, std::span<const PlacedUnit> units) {
+  task.KeepsBoxesApart = MeasureFreeRoom(task, units) >= tightRoom;
+  return task;
 }
 
 }  // namespace
 
-void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
+void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& wanted, FunctionRef<bool()> goesOn) {
+  const PlacementTask task = ApartWhereRoomy(wanted, units);
   TieCompanions(units);
   TieSupplyCapacitors(units);
   PlacementSearch(task, units, 1).Improve(goesOn);
@@ -285,17 +305,19 @@ class Refinement {
   }
 
   void UntangleAll() {
-    const double before = CostOfRoutes(units_, task_, gridsToJudge, [] { return true; });
+    double before = CostOfRoutes(units_, task_, gridsToJudge, [] { return true; });
     for (int stage = 0; stage < stages && before > 0; ++stage) {
       done_ = shareBeforeStages + (1 - shareBeforeStages) * stage / stages;
       const int goOn = std::min(stage == 0 ? int(outcomes_.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
                                 int(outcomes_.size()));
       const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;
+      const bool countsOpen = stage + 1 == stages && plan_.IsShortened && CloseRoutes::Suit(task_);
+      if (countsOpen) before += CostOfOpen(units_, task_, [] { return true; });
       outcomes_ = RunSearches([&](int number) {
         Outcome found;
         for (int n = number; n < rounds * searchesAtOnce; n += searchesAtOnce)
           found = std::min(found,
-                           Untangle(outcomes_[n % goOn], task_, stage, rounds,
+                           Untangle(outcomes_[n % goOn], task_, stage, rounds, countsOpen,
                                     unsigned(rounds * searchesAtOnce * stage + n + 1), [this] { return IsWanted(); }),
                            IsCheaper);
         return found;
@@ -339,7 +361,11 @@ class Refinement {
 }  // namespace
 
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool(double)> goesOn) {
-  Refinement(units, task, goesOn).Run();
+  const PlacementTask apart = ApartWhereRoomy(task, units);
+  Refinement(units, apart, goesOn).Run();
+  const auto hasPlace = [](const PlacedUnit& unit) { return unit.HasPlace; };
+  if (apart.KeepsBoxesApart && !std::ranges::all_of(units, hasPlace) && goesOn(0))
+    Refinement(units, task, goesOn).Run();
 }
 
 }  // namespace kdx

@@ -165,6 +165,9 @@ void PlacementSearch::MakeRoom(int index, FunctionRef<bool()> goesOn) {
   const double size = AreaOf(own.Body);
   const WorldBox& outline = task_.Outline;
   const Length step = std::max(task_.Grid, SnapUp((outline.X2 - outline.X1 + outline.Y2 - outline.Y1) / 100));
+  BoxRaster placed(outline, units_.size());
+  for (int other = 0; other < int(units_.size()); ++other)
+    if (units_[other].Own.HasPlace) placed.Add(units_[other].BodyNow(), other);
   double least = 2 * size;
   Place best{index, own.At, own.Turn, false};
   for (int turn : {own.Turn, task_.MayTurn ? (own.Turn + 1) % quarterTurns : own.Turn}) {
@@ -172,7 +175,7 @@ void PlacementSearch::MakeRoom(int index, FunctionRef<bool()> goesOn) {
     for (Length x = SnapUp(outline.X1 - body.X1); x + body.X2 <= outline.X2 && goesOn(); x += step)
       for (Length y = SnapUp(outline.Y1 - body.Y1); y + body.Y2 <= outline.Y2; y += step) {
         double area = size * 0.2 * double(random_() % 1000) / 1000;
-        for (const int number : bodies_.Raster().OwnersIn(ShiftBox(body, {x, y}))) {
+        for (const int number : placed.OwnersIn(ShiftBox(body, {x, y}))) {
           const Unit& other = units_[number];
           if (area >= least) break;
           if (!Meets(index, {x, y}, turn, other)) continue;

@@ -51,7 +51,10 @@ bool Overlap(const WorldBox& a, const WorldBox& b) {
 }
 
 Length ClearanceOf(const StatisticalPlacer::Part& part) {
-  return GetPlacementClearance(part.Pins.size() >= largeClearanceFrom);
+  const Length large = GetPlacementClearance(true);
+  if (part.Pins.size() >= largePartFrom) return large;
+  const Length small = GetPlacementClearance(false);
+  return part.Pins.size() >= largeClearanceFrom ? std::max(large, small) : small;
 }
 
 // `nets` numbers those that count.

@@ -31,6 +31,11 @@ class PourObstacles {
   // Images on one layer that are in the way, too. They must live as long.
   void AddImages(std::span<PrimitiveHeader* const> images, int layer) { images_.emplace(images, layer); }
 
+  // Whether a piece is well within the distance from tracks among these images all along: nothing of it is left, nor of
+  // others where they cross it. False where only a closer look tells.
+  bool IsAmidImages(const Track& track) const;
+  bool IsAmidImages(const Arc& arc) const;
+
   // Lists what a piece with this shape would come too near to.
   void FindAlong(const ClearanceShape& shape);
   void Add(PrimitiveHeader* primitive);
@@ -39,6 +44,7 @@ class PourObstacles {
  private:
   HitList FindNear(const ClearanceShape& shape, const SpatialIndex* among = nullptr) const;
   bool IsObstacle(const PrimitiveHeader& primitive) const;
+  bool IsAmid(const HitList& images, std::span<const Point> corners, Length width) const;
 
   std::optional<SpatialIndex> images_;
   const PourExemptions exemptions_;

@@ -226,6 +226,8 @@ class MovedCopies {
  public:
   MovedCopies(std::span<PrimitiveHeader* const> primitives, int layer) {
     for (const PrimitiveHeader* primitive : primitives) {
+      PumpMessages();
+      if (OperationAborted) return;
       PrimitiveHeader* copy = DuplicatePrimitive(primitive);
       if (!copy) return;
       if (copy->Layer != MultiLayer) copy->Layer = static_cast<std::int16_t>(layer);
@@ -271,18 +273,22 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
   const RingStyle style{{layer, std::max(trackWidth, 10)}, GetPolygonPourSettings().SurroundWithOctagons, false, false};
   PouredCopper copper;
   {
-    PourPieces rings;
-    {
-      const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(primitives.size()));
-      for (const PrimitiveHeader* primitive : primitives) {
-        StepProgress();
-        SurroundObstacle(rings, primitive, style);
-      }
-    }
     const MovedCopies moved(primitives, layer);
     PourObstacles obstacles({}, LoadPourClearances());
     obstacles.AddImages(moved.Copies, layer);
-    if (OperationAborted) return;
+    PourPieces rings;
+    {
+      const ProgressPhase phase("Preparing Outline Tracks", static_cast<int>(primitives.size()));
+      const auto isSeen = [&](const auto& piece) { return !obstacles.IsAmidImages(piece); };
+      for (const PrimitiveHeader* primitive : primitives) {
+        StepProgress();
+        if (OperationAborted) return;
+        PourPieces ring;
+        SurroundObstacle(ring, primitive, style);
+        std::ranges::copy_if(ring.Tracks, std::back_inserter(rings.Tracks), isSeen);
+        std::ranges::copy_if(ring.Arcs, std::back_inserter(rings.Arcs), isSeen);
+      }
+    }
     Hatch none;
     CutAll(none, rings, obstacles, nullptr, style.Piece);
     for (Track& track : rings.Tracks)

@@ -296,6 +296,26 @@ TEST_F(ClearanceSearch, OnlyTheOwnNetIsPassedOver) {
   EXPECT_GT(hits, 100);
 }
 
+TEST_F(ClearanceSearch, WhereANetHasRoomNothingIsTooNear) {
+  std::mt19937 random(14);
+  PlaceAnything(random, 60);
+  const ClearanceModes modes{.Net = PlaceNet("A", {}), .SelectedCollide = true};
+  ForEachPrimitive([&](PrimitiveHeader* primitive) {
+    if (random() % 3) SetNet(primitive, const_cast<Net*>(modes.Net));
+  });
+  RoomAroundNets room;
+  int roomy = 0;
+  for (int i = 0; i < 5000; ++i) {
+    const auto place = [&] { return Mil(int(random() % 4000)); };
+    const Length x = place(), y = place(), width = place() / 10, height = place() / 10;
+    const ClearanceShape shape = CapsuleShape(x, y, x + width, y + height, Mil(10), 1 + int(random() % 2));
+    if (!room.HasRoom(shape, modes)) continue;
+    ASSERT_EQ(Violations(shape, nullptr, modes), HitList()) << x << ' ' << y;
+    ++roomy;
+  }
+  EXPECT_GT(roomy, 100);
+}
+
 TEST_F(ClearanceSearch, AmongPiecesOfARunsOwnOnlyTheseAreFound) {
   std::mt19937 random(12);
   PlaceAnything(random, 600);

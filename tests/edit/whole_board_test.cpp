@@ -275,6 +275,7 @@ void TypeEscape() {
 TEST_F(WholeBoard, WhatFollowsFromACommandMayBeStoppedWhichTakesAllOfItBack) {
   const ValueScope inTime(haste, std::int64_t{0});
   StartCommand(34);
+  ForEachVia(DeselectPrimitive);  // nothing would follow if everything moved
   const auto follow = boardSlots.FollowStep;
   for (const int answer : {ButtonYes, ButtonNo}) {
     SCOPED_TRACE(answer);

@@ -193,7 +193,12 @@ TEST_P(EitherPlacement, PartsThatLieAslantTakeNoMoreRoomThanTheyNeed) {
     RotateComponentBy(parts[i], 45, parts[i]->X, parts[i]->Y, false);
     ComputeComponentBox(parts[i]);
   }
-  PlaceParts();
+  ScriptDialog("OK_STOP", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101).substr(0, 44), "Too near to others for the design rule check")
+        << "which compares boxes";
+    dialog.Click(ButtonOk);
+  });
+  PlaceParts(false);
   for (const Component* part : parts) {
     const WorldBox box = GetOwnBox(part);
     EXPECT_TRUE(box.X1 >= Mil(1000) && box.X2 <= Mil(2200) && box.Y1 >= Mil(1000) && box.Y2 <= Mil(2200));

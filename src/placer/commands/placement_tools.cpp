@@ -270,7 +270,7 @@ void PlaceLocally() {
   const auto withoutRoom = RunClusterPlacer();
   if (!withoutRoom) return;
   CallRedrawViewHook();
-  ShowComponentsWithoutRoomMessage(*withoutRoom);
+  ShowFaultsOfPlacementMessage(*withoutRoom, NameMovableTooNear());
 }
 
 }  // namespace

@@ -26,6 +26,7 @@
 #include "common/strings.h"
 #include "common/value_scope.h"
 #include "files/board_files.h"
+#include "netlist/component_clearance.h"
 #include "netlist/eco_log.h"
 #include "netlist/net_topology.h"
 #include "placer/commands/moved_components.h"
@@ -298,7 +299,9 @@ void RunStatisticalPlacement() {
   std::vector<std::string> withoutRoom;
   for (const StatisticalPlacer::Part& part : placer->Placer.Parts())
     if (!part.HasPlace) withoutRoom.push_back(part.Designator);
-  withoutRoom.empty() ? ShowAutoPlaceFinishedMessage() : ShowComponentsWithoutRoomMessage(withoutRoom);
+  const std::vector<std::string> tooNear = NameMovableTooNear();
+  if (withoutRoom.empty() && tooNear.empty()) return ShowAutoPlaceFinishedMessage();
+  ShowFaultsOfPlacementMessage(withoutRoom, tooNear);
 }
 
 void ReoptimizePlacementCommand() {
