@@ -1,6 +1,7 @@
 // shapes.cpp: overlap of shapes, by the true distance of their cores.
 #include "geometry/shapes.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -140,6 +141,49 @@ bool ArcNearFigure(const ArcGeometry& arc, const Core& figure, Real reach) {
   return false;
 }
 
+// Tracks, round pads and rectangles are most of a board: for these without roots, and without cores to be filled in.
+bool IsLine(const ClearanceShape& s) { return s.Kind == ShapeKind::Capsule || s.Kind == ShapeKind::Circle; }
+bool IsUpright(const ClearanceShape& s) {
+  return s.Kind == ShapeKind::Rectangle || s.Kind == ShapeKind::RoundedRectangle;
+}
+
+Segment LineIn(const ClearanceShape& s) {
+  const bool isPoint = s.Kind == ShapeKind::Circle;
+  return {s.X1, s.Y1, isPoint ? s.X1 : s.X2, isPoint ? s.Y1 : s.Y2};
+}
+
+Real Square(Real reach) { return reach < 0 ? -1 : reach * reach; }  // no distance lies within less than nothing
+
+Real Hold(Real value, Real low, Real high) { return std::max(low, std::min(value, high)); }
+
+bool IsPointNear(Real x, Real y, const Segment& s, Real squareOfReach) {
+  const Real dx = s.X2 - s.X1, dy = s.Y2 - s.Y1, square = dx * dx + dy * dy;
+  const Real fromX = x - s.X1, fromY = y - s.Y1, along = fromX * dx + fromY * dy;
+  if (!(along > 0)) return fromX * fromX + fromY * fromY <= squareOfReach;
+  if (along >= square) return (x - s.X2) * (x - s.X2) + (y - s.Y2) * (y - s.Y2) <= squareOfReach;
+  const Real across = fromX * dy - fromY * dx;
+  return across * across <= squareOfReach * square;
+}
+
+bool LinesNear(const Segment& a, const Segment& b, Real reach) {
+  const Real square = Square(reach);
+  return IsPointNear(a.X1, a.Y1, b, square) || IsPointNear(a.X2, a.Y2, b, square) ||
+         IsPointNear(b.X1, b.Y1, a, square) || IsPointNear(b.X2, b.Y2, a, square) || SidesCross(a, b);
+}
+
+// A line through the rectangle that ends outside crosses one of its diagonals.
+bool LineNearRectangle(const Segment& line, const ClearanceShape& box, Real reach) {
+  const Real square = Square(reach);
+  const auto isEndNear = [&](Real x, Real y) {
+    const Real dx = x - Hold(x, box.X1, box.X2), dy = y - Hold(y, box.Y1, box.Y2);
+    return dx * dx + dy * dy <= square;
+  };
+  return isEndNear(line.X1, line.Y1) || isEndNear(line.X2, line.Y2) || IsPointNear(box.X1, box.Y1, line, square) ||
+         IsPointNear(box.X2, box.Y1, line, square) || IsPointNear(box.X2, box.Y2, line, square) ||
+         IsPointNear(box.X1, box.Y2, line, square) || SidesCross(line, {box.X1, box.Y1, box.X2, box.Y2}) ||
+         SidesCross(line, {box.X1, box.Y2, box.X2, box.Y1});
+}
+
 }  // namespace
 
 ClearanceShape CapsuleShape(Real x1, Real y1, Real x2, Real y2, Real radius, int layer) {
@@ -188,6 +232,9 @@ RealBox ArcShapeBox(const ClearanceShape& shape, ArcGeometry& arc) {
 
 bool ShapesOverlap(const ClearanceShape& a, const ClearanceShape& b) {
   if (!BoxesOverlap(a.Box(), b.Box())) return false;
+  if (IsLine(a) && IsLine(b)) return LinesNear(LineIn(a), LineIn(b), a.R + b.R + tolerance);
+  if (IsLine(a) && IsUpright(b)) return LineNearRectangle(LineIn(a), b, a.R + b.R + tolerance);
+  if (IsUpright(a) && IsLine(b)) return ShapesOverlap(b, a);
   Core coreA, coreB;
   if (!CoreOf(a, coreA) || !CoreOf(b, coreB)) return false;
   const Real reach = coreA.radius + coreB.radius + tolerance;
@@ -198,6 +245,10 @@ bool ShapesOverlap(const ClearanceShape& a, const ClearanceShape& b) {
 }
 
 Real DistanceToShape(const ClearanceShape& shape, Real x, Real y) {
+  if (IsLine(shape)) {
+    const Segment line = LineIn(shape);
+    return PointToSegmentDistance(x, y, line.X1, line.Y1, line.X2, line.Y2) - shape.R;
+  }
   Core core;
   if (!CoreOf(shape, core)) return std::numeric_limits<Real>::infinity();
   if (core.corners == 0) return PointToArcDistance(x, y, core.arc) - core.radius;
@@ -208,6 +259,27 @@ Real DistanceToShape(const ClearanceShape& shape, Real x, Real y) {
     distance = std::min(distance, PointToSegmentDistance(x, y, side.X1, side.Y1, side.X2, side.Y2));
   }
   return distance - core.radius;
+}
+
+std::optional<Point> LeadAway(const ClearanceShape& s, Real x, Real y) {
+  Point nearest{s.X1, s.Y1};
+  switch (s.Kind) {
+    case ShapeKind::Circle: break;
+    case ShapeKind::Capsule: {
+      const Real dx = s.X2 - s.X1, dy = s.Y2 - s.Y1, square = dx * dx + dy * dy;
+      if (square > 0) {
+        const Real part = Hold(((x - s.X1) * dx + (y - s.Y1) * dy) / square, 0, 1);
+        nearest = {s.X1 + part * dx, s.Y1 + part * dy};
+      }
+      break;
+    }
+    case ShapeKind::Rectangle:
+    case ShapeKind::RoundedRectangle: nearest = {Hold(x, s.X1, s.X2), Hold(y, s.Y1, s.Y2)}; break;
+    default: return std::nullopt;
+  }
+  const Real far = std::hypot(x - nearest.X, y - nearest.Y);
+  if (far == 0) return std::nullopt;
+  return Point{(x - nearest.X) / far, (y - nearest.Y) / far};
 }
 
 bool PointInShape(const ClearanceShape& shape, Real x, Real y) {

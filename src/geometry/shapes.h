@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "geometry/arcs.h"
 
@@ -43,6 +44,10 @@ bool ShapesOverlap(const ClearanceShape& a, const ClearanceShape& b);
 // How far a point lies from the shape; 0 or less inside it. A circle of radius r about the point overlaps the shape
 // when this is at most r plus the tolerance. Infinite for a shape that overlaps nothing.
 Real DistanceToShape(const ClearanceShape& shape, Real x, Real y);
+
+// The direction, of length 1, in which the distance of a point outside the shape grows fastest. Nothing where the shape
+// may bulge beyond the line across it that touches it there, or for shapes that are seldom asked about.
+std::optional<Point> LeadAway(const ClearanceShape& shape, Real x, Real y);
 
 // Whether the shape reaches into the square of 1 unit around the point.
 bool PointInShape(const ClearanceShape& shape, Real x, Real y);

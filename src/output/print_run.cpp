@@ -27,6 +27,8 @@ namespace {
 
 using Mils = std::int64_t;  // whole mils of the board
 
+constexpr Mils mostUnasked = 100;  // sheets: more are a lost text far outside, or a scale of ten for one
+
 Mils CeilingOf(Mils a, Mils b) { return (a + b - 1) / b; }
 
 // The sheets of one direction.
@@ -130,6 +132,9 @@ class PrintRun {
     if (!PreparePlotLists(composite_ ? 0 : 1, false)) return;
     const std::vector<int> codes = composite_ ? std::vector{0} : ListPlottedCodes();
     const Mils pages = x.count * y.count * static_cast<Mils>(codes.size());
+    if (pages > mostUnasked &&
+        !AskYesNoBox("This takes " + std::to_string(pages) + " sheets. Print them all?", ButtonNo))
+      return;
     for (const int code : codes) {
       ResetPrintCounters();
       for (Mils i = 0; i < x.count; ++i)

@@ -67,7 +67,7 @@ void RequireMemory(int64_t bytes) {
 
 void KeepFreedMemory() {
   mallopt(M_MMAP_THRESHOLD, 32 << 20);
-  mallopt(M_TRIM_THRESHOLD, 64 << 20);
+  mallopt(M_TRIM_THRESHOLD, 256 << 20);
 }
 
 void GiveBackFreedMemory() { malloc_trim(0); }

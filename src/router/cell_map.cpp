@@ -23,7 +23,7 @@ struct PlaneBytes {
 PlaneBytes BytesOf(int plane) {
   if (plane >= hugPlaneOf1) return {0, 0, 1};
   return {plane == viaPlane ? 0 : int{sizeof(CellMap::ReachedCell)},
-          sizeof(std::uint64_t) + sizeof(std::uint32_t) + sizeof(std::uint16_t), 2};
+          sizeof(std::uint64_t) + 2 * sizeof(std::uint32_t) + sizeof(std::uint16_t), 2};
 }
 
 std::uint8_t CodeOfCovers(std::uint64_t covers) {
@@ -47,7 +47,8 @@ bool CellMap::Allocate(int plane) {
   if (bytes.counts) {
     p.covers = reinterpret_cast<std::uint64_t*>(at);
     p.owners = reinterpret_cast<std::uint32_t*>(p.covers + cells_);
-    p.contested = reinterpret_cast<std::uint16_t*>(p.owners + cells_);
+    p.surroundings = p.owners + cells_;
+    p.contested = reinterpret_cast<std::uint16_t*>(p.surroundings + cells_);
   }
   at += cells_ * bytes.counts;
   p.codes = reinterpret_cast<std::uint8_t*>(at);

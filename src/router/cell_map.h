@@ -64,6 +64,9 @@ class CellMap {
   // are free. The bit stays when the copper goes, until a search finds none there.
   std::uint8_t* TightMoves(int plane) { return planes_[plane].tightMoves; }
 
+  // A sign of all copper that lies so near to a cell that it may be in the way of moves there.
+  std::uint32_t* Surroundings(int plane) { return planes_[plane].surroundings; }
+
   // What a place costs since several connections wanted it at the same time. Each time it gets dearer.
   std::uint16_t* Contested(int plane) { return planes_[plane].contested; }
 
@@ -79,6 +82,7 @@ class CellMap {
     ReachedCell* reached = nullptr;
     std::uint64_t* covers = nullptr;  // a count in 12 bits for each way
     std::uint32_t* owners = nullptr;
+    std::uint32_t* surroundings = nullptr;
     std::uint16_t* contested = nullptr;
     std::uint8_t* codes = nullptr;
     std::uint8_t* tightMoves = nullptr;

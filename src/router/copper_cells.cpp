@@ -2,8 +2,11 @@
 #include "router/copper_cells.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
+#include <numbers>
+#include <optional>
 #include <utility>
 
 #include "boarddb/board.h"
@@ -56,9 +59,9 @@ std::pair<Real, Real> ReachInRow(const ClearanceShape& shape, Real atY, Real rea
   return {left - far, right + far};
 }
 
-// Visits the cells whose centres lie within `reach` of the shape, with their distance.
+// Visits the rows of cells that the shape comes near to, with the columns in which cells can lie within `reach` of it.
 template <typename Visit>
-void ScanShape(const ClearanceShape& shape, Real reach, Visit visit) {
+void ForEachRow(const ClearanceShape& shape, Real reach, Visit visit) {
   const Real grid = GetRouterSettings().RouteGrid;
   const CellBox& area = gridRun.Cells.Area();
   const auto first = [&](Real low, int limit) {
@@ -70,22 +73,34 @@ void ScanShape(const ClearanceShape& shape, Real reach, Visit visit) {
   reach += tolerance;
   for (int y = first(shape.BoxY1 - reach, area.Y1), top = last(shape.BoxY2 + reach, area.Y2); y <= top; ++y) {
     const auto [left, right] = ReachInRow(shape, y * grid, reach);
-    for (int x = first(left, area.X1), end = last(right, area.X2); x <= end; ++x) {
-      const Real distance = DistanceToShape(shape, x * grid, y * grid);
-      if (distance <= reach) visit(x, y, distance);
-    }
+    visit(y, first(left, area.X1), last(right, area.X2));
   }
+}
+
+// Visits the cells whose centres lie within `reach` of the shape, with their distance.
+template <typename Visit>
+void ScanShape(const ClearanceShape& shape, Real reach, Visit visit) {
+  const Real grid = GetRouterSettings().RouteGrid;
+  ForEachRow(shape, reach, [&](int y, int first, int last) {
+    for (int x = first; x <= last; ++x) {
+      const Real distance = DistanceToShape(shape, x * grid, y * grid);
+      if (distance <= reach + tolerance) visit(x, y, distance);
+    }
+  });
 }
 
 Real TrackReach() { return gridRun.Sizes.TrackWidth / 2 + std::max(GetDesignRuleSettings().TrackClearance - 1, 0); }
 Real ViaReach() { return Real(gridRun.Sizes.ViaSize / 2) + GetDesignRuleSettings().ViaClearance; }
 
 // The moves to a free cell that come too near to the shape on their way.
-void NoteTightMoves(int plane, const ClearanceShape& shape, Real reach, int x, int y) {
+void NoteTightMoves(int plane, const ClearanceShape& shape, Real reach, int x, int y, Real distance) {
   const Real grid = GetRouterSettings().RouteGrid;
+  const std::optional<Point> away = LeadAway(shape, x * grid, y * grid);
   std::uint8_t& moves = gridRun.Cells.TightMoves(plane)[gridRun.Cells.IndexOf(x, y)];
   for (int d = 1; d <= directionCount; ++d) {
-    if (moves >> (d - 1) & 1) continue;
+    const bool comesNear =
+        !away || distance - grid * (directionX[d] * away->X + directionY[d] * away->Y) <= reach + 2 * tolerance;
+    if (!comesNear || (moves >> (d - 1) & 1)) continue;
     const ClearanceShape move =
         CapsuleShape(x * grid, y * grid, (x - directionX[d]) * grid, (y - directionY[d]) * grid, reach, plane);
     if (ShapesOverlap(move, shape)) moves |= 1 << (d - 1);
@@ -111,13 +126,36 @@ void MergeCells(std::vector<TakenCell>& cells) {
 
 bool StaysAsItIs(const PrimitiveHeader* copper) { return copper->Kind == RecordKind::Fill || IsPoured(copper); }
 
+// The same for the same copper, however often it comes back.
+std::uint32_t SignOf(const ClearanceShape& shape, const Connection* owner) {
+  std::uint64_t sign = owner ? owner->Number : 0;
+  for (const Real value : {shape.X1, shape.Y1, shape.X2, shape.Y2, shape.R})
+    sign = (std::rotl(sign, 23) ^ std::bit_cast<std::uint64_t>(value)) * 0x9E3779B97F4A7C15;
+  return static_cast<std::uint32_t>(sign >> 32);
+}
+
+// In the cells from which a move may come within `reach` of the shape.
+void ChangeSurroundings(int plane, const ClearanceShape& shape, Real reach, std::uint32_t change) {
+  const Real grid = GetRouterSettings().RouteGrid;
+  std::uint32_t* const surroundings = gridRun.Cells.Surroundings(plane);
+  ForEachRow(shape, reach + grid * std::numbers::sqrt2, [&](int y, int first, int last) {
+    if (first > last) return;
+    std::uint32_t* const row = surroundings + gridRun.Cells.IndexOf(first, y);
+    for (int i = 0; i <= last - first; ++i) row[i] += change;
+  });
+}
+
 void TakeCells(int plane, const ClearanceShape& shape, Real reach, Brush brush, const Connection* owner) {
   if (!gridRun.Cells.HasPlane(plane) || shape.Kind == ShapeKind::None) return;
   const Real grid = GetRouterSettings().RouteGrid;
+  if (plane != viaPlane && (brush == Brush::Draw || brush == Brush::Erase)) {
+    const std::uint32_t sign = SignOf(shape, owner);
+    ChangeSurroundings(plane, shape, reach, brush == Brush::Draw ? sign : -sign);
+  }
   const bool notesMoves = plane != viaPlane && brush == Brush::Draw;
   ScanShape(shape, notesMoves ? std::sqrt(reach * reach + grid * grid / 2) : reach, [&](int x, int y, Real distance) {
     if (distance > reach + tolerance) {
-      if (notesMoves) NoteTightMoves(plane, shape, reach, x, y);
+      if (notesMoves) NoteTightMoves(plane, shape, reach, x, y, distance);
       return;
     }
     const Cover cover = owner ? Cover::Removable : Cover::Fixed;
@@ -339,6 +377,7 @@ bool BuildCellMap() {
   ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
   const ProgressPhase phase("Building Cell Map", count);
   gridRun.Obstacles.Reset();
+  gridRun.Moves.Reset();
   BlockMargins();
   const WorldBox room = RoomOfMap();
   ForEachPrimitive([&](PrimitiveHeader* primitive) {

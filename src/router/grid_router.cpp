@@ -78,18 +78,23 @@ void WriteGridPassLine() {
   if (routeRun.Pass == MazePass || routeRun.Pass == SmoothingPass) WriteRoutePassLine();
 }
 
-// The board is drawn anew for each run of a pass: what may be ripped up depends on it.
+// For the present pass and its run, on the present grid: what may be ripped up depends on the run.
+bool DrawBoard() {
+  SetPassCosts(routeRun.Pass, routeRun.PassRun);
+  if (routeRun.Pass == MazePass)
+    gridRun.Costs.SetViaCost(std::max(leastMazeViaCost, dearestMazeVia - routeRun.PassRun * mazeViaStep));
+  BuildMoveCostTables(AreViasAllowed());
+  for (RouteMemory& memory : gridRun.Memory)
+    if (memory.Connection) memory.Removable = MayRipUp(memory.Connection);
+  return PrepareCellMap() && BuildCellMap();
+}
+
 bool PrepareGridPass(int pass, int run) {
   WriteGridPassLine();
   routeRun.Pass = pass;
   routeRun.PassRun = run;
   RefreshRouteStatus();
-  SetPassCosts(pass, run);
-  if (pass == MazePass) gridRun.Costs.SetViaCost(std::max(leastMazeViaCost, dearestMazeVia - run * mazeViaStep));
-  BuildMoveCostTables(AreViasAllowed());
-  for (RouteMemory& memory : gridRun.Memory)
-    if (memory.Connection) memory.Removable = MayRipUp(memory.Connection);
-  return PrepareCellMap() && BuildCellMap();
+  return DrawBoard();
 }
 
 bool IsToBeRouted(const Connection* connection) {
@@ -148,13 +153,15 @@ void TidyProbedLines() {
   RunSmoothingPass();
 }
 
-constexpr double mostFineCells = 7e6;  // of a layer
+// Of a layer. Before smoothing runs, which make room as well, a large board would take half as long again.
+constexpr double mostFineCells = 7e6, mostFineCellsToSmooth = 3e5;
 
 // Half of the route grid, where the map does not get too large for it.
-double GetFineGrid() {
+double GetFineGrid(bool smooths) {
   const double grid = GetRouterSettings().RouteGrid, fine = grid / 2;
   const double width = double(GetBoardMaxX()) - GetBoardMinX(), height = double(GetBoardMaxY()) - GetBoardMinY();
-  return fine >= Mil(5) && width / fine * height / fine <= mostFineCells ? fine : grid;
+  const double most = smooths ? mostFineCellsToSmooth : mostFineCells;
+  return fine >= Mil(5) && width / fine * height / fine <= most ? fine : grid;
 }
 
 constexpr double mostWaste = 1.1;  // of the room that tracks need
@@ -171,22 +178,24 @@ double GetCloseGrid() {
 void RunPasses() {
   RouterSettings& settings = GetRouterSettings();
   if (settings.PassMaze && AnyToRoute()) TidyProbedLines();
-  // Where no smoothing run will make room for what is open, later runs also lay tracks in the middle between the lines
-  // of the route grid: wide ones find room to lie closer there, and more pins are reached.
+  // What is still open then also finds ways in the middle between the lines of the route grid: there wide tracks have
+  // room to lie closer, and more pins are reached.
   const bool smooths = settings.PassSmoothing && settings.SmoothingPasses > 0;
-  const int runsOnGrid = smooths ? settings.MazePasses : std::max(1, settings.MazePasses / 2);
+  const double closeGrid = GetCloseGrid(), fineGrid = GetFineGrid(smooths);
+  const bool goesFiner = fineGrid != settings.RouteGrid;
+  int runsOnGrid = std::max(1, settings.MazePasses / 2);
+  if (smooths) runsOnGrid = goesFiner ? std::max(2, settings.MazePasses - 2) : settings.MazePasses;
   // All others after the first lay tracks as close as these may lie: what is in the way of an open one moves up.
-  const double closeGrid = GetCloseGrid(), fineGrid = GetFineGrid();
   const bool wastesRoom = closeGrid != settings.RouteGrid;
-  double mazeGrid = settings.RouteGrid;
+  double smoothGrid = settings.RouteGrid;
   for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
-    if (run > 1) mazeGrid = run > runsOnGrid ? fineGrid : closeGrid;
-    const ValueScope<double> grid(settings.RouteGrid, mazeGrid);
+    if (run > 1) smoothGrid = closeGrid;
+    const ValueScope<double> grid(settings.RouteGrid, run > runsOnGrid ? fineGrid : smoothGrid);
     const bool isNearby = run == 1 && RunIsFiltered();
     if (isNearby) gridRun.Part = RoomAround(IsToBeRouted);
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
     if (run == 1) CompleteNeedlessConnections();
-    const bool movesUp = run == 2 && wastesRoom && mazeGrid == closeGrid && !RunIsFiltered();
+    const bool movesUp = run == 2 && wastesRoom && settings.RouteGrid == closeGrid && !RunIsFiltered();
     // On one layer it is the order of the routes that counts.
     if (MayChangeLayers() && (run == 1 ? IsMostOpen() : movesUp)) NegotiateRoutes();
     RunMazePass();
@@ -196,11 +205,18 @@ void RunPasses() {
     RunMazePass();
   }
   if (RunIsFiltered() && !AnyToRoute()) gridRun.Part = RoomAround(MaySmooth);
-  // The last two are back on the route grid: its lines reach other pins, and spare detours.
   for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
-    const ValueScope<double> grid(settings.RouteGrid,
-                                  run < settings.SmoothingPasses - 1 ? mazeGrid : settings.RouteGrid);
+    // The last two are back on the route grid: its lines reach other pins, and spare detours.
+    const double ownGrid = run < settings.SmoothingPasses - 1 ? smoothGrid : settings.RouteGrid;
+    // The run before has made room for what is still open.
+    const bool isRoomMade = settings.PassMaze && run >= std::min<int>(settings.SmoothingPasses, 2) && AnyToRoute();
+    const ValueScope<double> grid(settings.RouteGrid, isRoomMade && goesFiner ? fineGrid : ownGrid);
     if (OperationAborted || !PrepareGridPass(SmoothingPass, run)) return;
+    if (isRoomMade) {
+      RouteRemaining(goesFiner);
+      settings.RouteGrid = ownGrid;
+      if (OperationAborted || (goesFiner && !DrawBoard())) return;
+    }
     RunSmoothingPass();
   }
 }

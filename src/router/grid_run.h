@@ -11,6 +11,7 @@
 #include "router/copper_cells.h"
 #include "router/fixed_copper.h"
 #include "router/move_costs.h"
+#include "router/move_tests.h"
 #include "router/obstacle_table.h"
 #include "router/path_search.h"
 #include "router/rip_up_tree.h"
@@ -21,6 +22,7 @@ struct GridRun {
   CellMap Cells;
   std::optional<WorldBox> Part;  // of the board that the map holds; without one it is the whole
   ObstacleTable Obstacles;
+  MoveTests Moves;
   MapSizes Sizes;
   std::vector<RouteMemory> Memory;                    // by the numbers of the connections
   std::unordered_map<const void*, TakenCells> Noted;  // of a piece of copper, or of all poured copper of a net

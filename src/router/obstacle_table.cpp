@@ -13,7 +13,7 @@ namespace kdx {
 
 namespace {
 
-constexpr Length squareSize = Mil(100);
+constexpr Length squareSize = Mil(50);
 
 constexpr bool OnEveryLayer(int layer) { return layer == MultiLayer || layer == KeepOutLayer; }
 
@@ -51,8 +51,11 @@ void ObstacleTable::Add(const PrimitiveHeader* primitive) {
     if (shape.Kind == ShapeKind::None) return;
     const Span span = SpanOf(shape.Box());
     for (int y = span.y1; y <= span.y2; ++y)
-      for (int x = span.x1; x <= span.x2; ++x)
-        squares_[std::size_t(y) * columns_ + x].push_back({RoomFor(shape.Box()), primitive, shape});
+      for (int x = span.x1; x <= span.x2; ++x) {
+        Square& square = squares_[std::size_t(y) * columns_ + x];
+        square.places.push_back({RoomFor(shape.Box()), shape.Layer});
+        square.entries.push_back({primitive, shape});
+      }
   });
 }
 
@@ -60,9 +63,17 @@ void ObstacleTable::Remove(const PrimitiveHeader* primitive) {
   ForEachTakenShape(primitive, LoadRuleClearances(), [&](const ClearanceShape& shape) {
     const Span span = SpanOf(shape.Box());
     for (int y = span.y1; y <= span.y2; ++y)
-      for (int x = span.x1; x <= span.x2; ++x)
-        std::erase_if(squares_[std::size_t(y) * columns_ + x],
-                      [&](const Entry& entry) { return entry.primitive == primitive; });
+      for (int x = span.x1; x <= span.x2; ++x) {
+        Square& square = squares_[std::size_t(y) * columns_ + x];
+        std::size_t kept = 0;
+        for (std::size_t i = 0; i < square.entries.size(); ++i) {
+          if (square.entries[i].primitive == primitive) continue;
+          square.places[kept] = square.places[i];
+          square.entries[kept++] = square.entries[i];
+        }
+        square.places.resize(kept);
+        square.entries.resize(kept);
+      }
   });
 }
 
@@ -72,12 +83,15 @@ void ObstacleTable::ForEachNear(const ClearanceShape& shape,
   const WorldBox room = RoomFor(shape.Box());
   const bool onEveryLayer = OnEveryLayer(shape.Layer);
   for (int y = span.y1; y <= span.y2; ++y)
-    for (int x = span.x1; x <= span.x2; ++x)
-      for (const Entry& entry : squares_[std::size_t(y) * columns_ + x]) {
-        const int layer = entry.shape.Layer;
-        if (!Meet(entry.box, room) || (layer != shape.Layer && !onEveryLayer && !OnEveryLayer(layer))) continue;
-        if (!visit(entry.primitive, entry.shape)) return;
+    for (int x = span.x1; x <= span.x2; ++x) {
+      const Square& square = squares_[std::size_t(y) * columns_ + x];
+      for (std::size_t i = 0; i < square.places.size(); ++i) {
+        const Place& place = square.places[i];
+        if (!Meet(place.box, room) || (place.layer != shape.Layer && !onEveryLayer && !OnEveryLayer(place.layer)))
+          continue;
+        if (!visit(square.entries[i].primitive, square.entries[i].shape)) return;
       }
+    }
 }
 
 void ObstacleTable::ForEachObstacle(const ClearanceShape& shape, bool isVia,

@@ -27,10 +27,17 @@ class ObstacleTable {
                    FunctionRef<bool(const PrimitiveHeader*, const ClearanceShape&)> visit) const;
 
  private:
-  struct Entry {
+  struct Place {
     WorldBox box;  // around all that can overlap the shape: most searches look at nothing else
+    int layer;
+  };
+  struct Entry {
     const PrimitiveHeader* primitive;
     ClearanceShape shape;
+  };
+  struct Square {
+    std::vector<Place> places;
+    std::vector<Entry> entries;  // of these places
   };
   struct Span {
     int x1, y1, x2, y2;
@@ -39,7 +46,7 @@ class ObstacleTable {
 
   WorldBox area_;
   int columns_ = 0, rows_ = 0;
-  std::vector<std::vector<Entry>> squares_;
+  std::vector<Square> squares_;
 };
 
 }  // namespace kdx

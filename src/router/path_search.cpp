@@ -311,7 +311,8 @@ bool Searcher::IsMoveClear(const SearchNode& node, int index) const {
   std::uint8_t& tight = gridRun.Cells.TightMoves(node.Layer)[index];
   const int bit = 1 << (d - 1);
   if (!isWide_ && !(tight & bit)) return true;
-  const RoomForRun room = FindRoom(MoveTo(node), crosses_);
+  const RoomForRun room =
+      isWide_ ? FindRoom(MoveTo(node), crosses_) : gridRun.Moves.FindRoom(node.Layer, index, d, MoveTo(node), crosses_);
   if (room == RoomForRun::Free) tight &= ~bit;
   return room != RoomForRun::Taken;
 }

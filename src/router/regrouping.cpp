@@ -27,8 +27,9 @@ constexpr int rounds = 20;
 constexpr unsigned mostNeighbours = 4;  // of each end
 constexpr std::size_t longestChain = 20;
 constexpr int viaCost = 140;  // many have no way but one with vias; smoothing takes back what it can
-// Of searches, and connections looked at. The last run has the most: nothing changes its outcome any more.
-constexpr std::int64_t workForConnection = 20'000, lastWorkForConnection = 80'000;
+// Of searches, and connections looked at. The last run has the most: nothing changes its outcome any more. On the finer
+// grid most of what there is has been found by then.
+constexpr std::int64_t workForConnection = 20'000, lastWorkForConnection = 80'000, lastWorkOnFineGrid = 40'000;
 constexpr std::int64_t leastWork = 1'000'000;  // for all of them together: a small board is soon tried through
 
 // The routes that end nearest to a pad.
@@ -64,10 +65,10 @@ bool Regroup(Connection* open, std::mt19937& random) {
   return trial.AcceptWithoutLoss();
 }
 
-void TryGroups() {
+void TryGroups(bool isGridFine) {
   std::mt19937 random(routeRun.PassRun);
-  const std::int64_t each =
-      routeRun.PassRun >= GetRouterSettings().SmoothingPasses ? lastWorkForConnection : workForConnection;
+  const bool isLast = routeRun.PassRun >= GetRouterSettings().SmoothingPasses;
+  const std::int64_t each = !isLast ? workForConnection : isGridFine ? lastWorkOnFineGrid : lastWorkForConnection;
   std::int64_t limit = gridRun.Work + std::max(leastWork, each * std::ssize(gridRun.Memory));
   for (int round = 0; round < rounds; ++round)
     for (Connection* connection = GetParkedConnections(); connection; AdvanceConnection(connection)) {
@@ -81,10 +82,10 @@ void TryGroups() {
 
 }  // namespace
 
-void RegroupOpenConnections() {
+void RegroupOpenConnections(bool isGridFine) {
   const int before = routeRun.RoutedConnections;
   gridRun.Costs.SetViaCost(viaCost);
-  TryGroups();
+  TryGroups(isGridFine);
   gridRun.Costs.SetViaCost(gridRun.Costs.PassViaCost);
   const int gained = routeRun.RoutedConnections - before;
   routeRun.RoutedInPass += gained;

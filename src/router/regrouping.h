@@ -4,6 +4,6 @@
 namespace kdx {
 
 // The work is bounded, the same on every machine: boards on which searches are short get most out of it.
-void RegroupOpenConnections();
+void RegroupOpenConnections(bool isGridFine);
 
 }  // namespace kdx

@@ -136,14 +136,13 @@ void ForgetRipUps() {
 
 }  // namespace
 
+void RouteRemaining(bool isGridFine) {
+  RunMazePass();
+  ForgetRipUps();
+  RegroupOpenConnections(isGridFine);
+}
+
 void RunSmoothingPass() {
-  const RouterSettings& settings = GetRouterSettings();
-  // The run before has made room for what is still open.
-  if (settings.PassMaze && routeRun.PassRun >= std::min<int>(settings.SmoothingPasses, 2)) {
-    RunMazePass();
-    ForgetRipUps();
-    RegroupOpenConnections();
-  }
   ForgetRipUps();
   std::set<const Connection*> smoothed;
   for (int sweep = 0; sweep < sweeps; ++sweep) SmoothRoutes(smoothed, sweep % 2 == 1);

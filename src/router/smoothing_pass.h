@@ -3,6 +3,8 @@
 
 namespace kdx {
 
-void RunSmoothingPass();  // the last run also tries what is still open
+void RunSmoothingPass();
+// Between the smoothing runs: what is still open. `isGridFine`: finer than the route grid.
+void RouteRemaining(bool isGridFine);
 
 }  // namespace kdx

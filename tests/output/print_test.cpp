@@ -111,6 +111,17 @@ TEST_F(Prints, ALargeBoardGoesOnOverlappingSheetsAndACompositeShowsGreysWithoutC
   EXPECT_NEAR(starts[0] - starts[1], 7500, 1);  // 8 inches less half an inch
 }
 
+TEST_F(Prints, NobodyPrintsHundredsOfSheetsUnawares) {
+  PlaceTrack(Mil(1000), Mil(1000), Mil(90'000), Mil(90'000), BottomLayer);
+  StartScreen();
+  ScriptDialog("YES_NO", [](Dialog& dialog) {
+    EXPECT_EQ(dialog.GetText(101), "This takes 120 sheets. Print them all?");
+    dialog.Click(ButtonNo);
+  });
+  PrintBoard(true, paper);
+  EXPECT_EQ(paper.sheets, 0);
+}
+
 TEST_F(Prints, ARefusalAndAnAbortCancelTheJob) {
   Choose({1, 16});
   paper.refusedSheet = 2;

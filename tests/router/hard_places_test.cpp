@@ -178,13 +178,14 @@ void PlaceBoxWithGap(const WorldBox& box, int gapLow, int gapHigh) {
 
 // A box with one gap, through which no line of the grid runs.
 TEST(HardPlaces, WhatIsOpenPassesBetweenTheLinesOfTheGrid) {
-  for (const int runs : {1, 5}) {
+  for (const auto& [runs, smooths] : {std::pair(1, false), {5, false}, {1, true}, {5, true}}) {
     const BareBoard board(20, 10);
     GetRouterSettings().MazePasses = runs;
+    GetRouterSettings().PassSmoothing = smooths;
     PlaceNet("N", {PlacePad(Mil(1000), Mil(1000)), PlacePad(Mil(1600), Mil(1000))});
     PlaceBoxWithGap({800, 800, 1200, 1200}, 989, 1031);
     AutoRouteAll();
-    EXPECT_EQ(CountOpenConnections(), runs == 1 ? 1 : 0);
+    EXPECT_EQ(CountOpenConnections(), runs == 1 && !smooths ? 1 : 0) << runs << smooths;
     ExpectSoundRoutes();
   }
 }
