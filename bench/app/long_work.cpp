@@ -23,13 +23,13 @@ struct Work {
   double Limit;  // seconds
   bool OnSelection = false;
 };
-constexpr Work works[] = {{207, "load the netlist again", 4}, {201, "clear the netlist", 3},
-                          {202, "compare two netlists", 0.5}, {178, "make a netlist of the copper", 3},
-                          {140, "import a drawing", 4},       {119, "import a film", 2},
-                          {111, "open another board", 1},     {116, "save the board", 1},
-                          {21, "spread them", 3, true},       {18, "expand them", 3, true},
-                          {507, "shove parts aside", 0.5},    {251, "new designators", 1},
-                          {532, "unroute all parts", 2, true}};
+constexpr Work works[] = {{207, "load the netlist again", 4},  {201, "clear the netlist", 3},
+                          {202, "compare two netlists", 0.5},  {178, "make a netlist of the copper", 3},
+                          {140, "import a drawing", 4},        {119, "import a film", 2},
+                          {111, "open another board", 1},      {116, "save the board", 1},
+                          {21, "spread them", 3, true},        {18, "expand them", 3, true},
+                          {507, "shove parts aside", 0.5},     {251, "new designators", 1},
+                          {532, "unroute all parts", 2, true}, {240, "outline everything", 6, true}};
 
 // They leave the program, start others, or route until somebody stops them.
 const std::set<int> notTried{5, 109, 112, 113, 249, 276, 277, 278, 281, 283, 285, 301, 305};

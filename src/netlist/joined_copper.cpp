@@ -108,6 +108,7 @@ JoinedNumbers GroupTouching(const CopperPieces& pieces) {
   int questions = 0;
   for (auto& [layer, boxes] : layers) {
     boxes.insert(boxes.end(), onAll.begin(), onAll.end());
+    PumpFollowUp();
     JoinTouching(groups, boxes, [&](const NumberedBox& a, const NumberedBox& b) {
       if (++questions % 1024 == 0) PumpFollowUp();
       return BoxesOverlap(CoveredPart(a.Box, covers[a.Number]), CoveredPart(b.Box, covers[b.Number])) ||
@@ -255,6 +256,7 @@ void JoinedCopper::LookAroundAll(bool forPads) {
   };
   ForEachPrimitiveOfNet(net_, add);
   ForEachPrimitiveWithoutNet(add);
+  PumpFollowUp();
   // Joined by numbers that lie close together, and only at the end as parts.
   const JoinedNumbers groups = GroupTouching(pieces);
   PumpFollowUp();

@@ -258,15 +258,19 @@ void CloseRoutes::MarkOwn(const Net& net, bool isOwn) {
 // False when there is nothing to do.
 bool CloseRoutes::RouteAnew(int number) {
   Net& net = nets_[number];
+  const auto isOpen = [](const Way& way) { return way.Path.empty() && !way.IsShutIn; };
   std::vector<Way*> shared;
   for (Way& way : net.Ways)
     if (CountConflicts(way) > 0) shared.push_back(&way);
-  if (shared.empty() && std::ranges::none_of(net.Ways, &Nodes::empty, &Way::Path)) return false;
+  if (shared.empty() && std::ranges::none_of(net.Ways, isOpen)) return false;
   for (const Way* way : shared) MakeSharedDearer(*way);
   Use(net, -1);
   for (Way* way : shared) way->Path.clear();
-  for (Way& way : net.Ways)
-    if (way.Path.empty()) FindWay(way, number);
+  for (Way& way : net.Ways) {
+    if (!isOpen(way)) continue;
+    FindWay(way, number);
+    way.IsShutIn = way.Path.empty();
+  }
   Use(net, 1);
   return true;
 }
@@ -331,8 +335,9 @@ int CloseRoutes::PriceOf(const Exit& exit) const {
 }
 
 void CloseRoutes::FindWay(Way& way, int net) {
-  MarkOwn(nets_[net], true);
   const Site &from = sites_[way.From], &to = sites_[way.To];
+  if (to.Exits.empty()) return;
+  MarkOwn(nets_[net], true);
   const auto [toX, toY] = GridPlaceOf(to.Middle);
   const int endX = NearestColumn(toX), endY = NearestRow(toY);
   const auto rest = [&](int node) {

@@ -49,8 +49,9 @@ class CloseRoutes {
     std::vector<Exit> Exits = {};
   };
   struct Way {
-    int From, To;     // sites
-    Nodes Path = {};  // none: it is open
+    int From, To;           // sites
+    Nodes Path = {};        // none: it is open
+    bool IsShutIn = false;  // whatever others do
   };
   struct Net {
     std::vector<int> Sites = {};

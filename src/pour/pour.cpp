@@ -189,14 +189,38 @@ class NewCopper {
   std::vector<PrimitiveHeader*> pieces_;
 };
 
+std::vector<PrimitiveHeader*> CopperOf(const Polygon* polygon) {
+  std::vector<PrimitiveHeader*> pieces;
+  const auto add = [&](auto* copper) {
+    if (copper->Polygon == polygon) pieces.push_back(copper);
+  };
+  ForEachTrack(add);
+  ForEachArc(add);
+  ForEachFill(add);
+  return pieces;
+}
+
+void RemoveWithCopper(Polygon* polygon, const std::vector<PrimitiveHeader*>& pieces) {
+  WorldBox box = noBox;
+  for (PrimitiveHeader* piece : pieces) {
+    box = UnionBox(box, GetIndexBox(piece));
+    RemoveRecorded(piece);
+  }
+  RemoveRecorded(polygon);
+  MarkBoardModified();
+  if (!IsNoBox(box)) RedrawArea(box);
+}
+
+// The board changes only at the end, where nobody is heard: whatever can be done before is.
 bool PourCopper(Polygon* polygon, Polygon* replaced) {
   const PouredCopper copper = MakeCopper(*polygon, replaced);
   if (OperationAborted) return false;
+  const auto old = replaced ? CopperOf(replaced) : std::vector<PrimitiveHeader*>();
   const NewCopper pieces(copper, polygon);
   if (OperationAborted) return false;
   DeselectAllAndRedraw();
   if (replaced) {
-    RemovePolygonWithCopper(replaced);
+    RemoveWithCopper(replaced, old);
     AddPolygonRecorded(polygon);
   }
   pieces.AddToBoard();
@@ -300,19 +324,6 @@ void PourOutlines(std::span<PrimitiveHeader* const> primitives, int layer, Lengt
   pieces.AddToBoard();
 }
 
-void RemovePolygonWithCopper(Polygon* polygon) {
-  WorldBox box = noBox;
-  const auto remove = [&](auto* copper) {
-    if (copper->Polygon != polygon) return;
-    box = UnionBox(box, GetIndexBox(copper));
-    RemoveRecorded(copper);
-  };
-  ForEachTrack(remove);
-  ForEachArc(remove);
-  ForEachFill(remove);
-  RemoveRecorded(polygon);
-  MarkBoardModified();
-  if (!IsNoBox(box)) RedrawArea(box);
-}
+void RemovePolygonWithCopper(Polygon* polygon) { RemoveWithCopper(polygon, CopperOf(polygon)); }
 
 }  // namespace kdx
