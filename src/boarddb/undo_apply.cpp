@@ -89,8 +89,13 @@ bool Replay::Run() {
     const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
     constexpr std::ptrdiff_t ahead = 16;  // they lie all over the memory
     const auto step = [&](UndoRecord& record) {
-      const std::ptrdiff_t next = &record - records.data() + (takeBack_ ? -ahead : ahead);
-      if (next >= 0 && next < std::ssize(records)) FetchRecord(records[next].Primitive);
+      const auto comesAfter = [&](std::ptrdiff_t steps) {
+        const std::ptrdiff_t next = &record - records.data() + (takeBack_ ? -steps : steps);
+        return next >= 0 && next < std::ssize(records) ? records[next].Primitive : nullptr;
+      };
+      FetchRecord(comesAfter(ahead));
+      if (const Record* soon = comesAfter(ahead / 2); soon && IsPrimitive(soon))
+        FetchBox(static_cast<const PrimitiveHeader*>(soon));
       isComplete &= Try([&] {
         StepProgress();
         Cover(record.Primitive);

@@ -24,7 +24,7 @@ namespace kdx {
 namespace {
 
 void ClearSelection() {
-  if (ConfirmDeleteIfEnabled() != ButtonYes) return;
+  if (ConfirmDeleteIfEnabled(ButtonYes) != ButtonYes) return;
   const BusyCursor busy;
   BeginUndoGroup("Delete");
   ChangedArea changed;

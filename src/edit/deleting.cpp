@@ -27,7 +27,7 @@ namespace {
 bool MayDelete(const PrimitiveHeader* primitive) {
   if (!Options->ConfirmDelete) return true;
   const MovingFigure highlight([primitive] { HighlightRecord(primitive); });
-  return ConfirmDeleteIfEnabled() == ButtonYes;
+  return ConfirmDeleteIfEnabled(ButtonYes) == ButtonYes;
 }
 
 void TakeOffBoard(PrimitiveHeader* primitive) {
@@ -46,9 +46,9 @@ void Delete(PrimitiveHeader* primitive, std::string_view undoGroup) {
   if (!MayDelete(primitive)) return;
   ChangedArea changed;  // painted at its end, without the record
   changed.Add(primitive);
-  MarkBoardModified();
   FollowPicked(primitive);
   TakeOffBoard(primitive);
+  MarkBoardModified();
   if (owner) ComputeComponentBox(owner);
 }
 
@@ -110,9 +110,9 @@ void DeleteComponent(Component* component) {
   const BusyCursor busy;
   ChangedArea changed;
   changed.Add(component);
-  MarkBoardModified();
   RemoveComponentFromNets(component);
   RemoveRecorded(component);
+  MarkBoardModified();
 }
 
 void DeleteItem(PrimitiveHeader* item) {

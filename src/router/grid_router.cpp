@@ -187,15 +187,15 @@ void RunPasses() {
   if (smooths) runsOnGrid = goesFiner ? std::max(2, settings.MazePasses - 2) : settings.MazePasses;
   // All others after the first lay tracks as close as these may lie: what is in the way of an open one moves up.
   const bool wastesRoom = closeGrid != settings.RouteGrid;
-  double smoothGrid = settings.RouteGrid;
+  double mazeGrid = settings.RouteGrid;
   for (int run = 1; run <= settings.MazePasses && settings.PassMaze && AnyToRoute(); ++run) {
-    if (run > 1) smoothGrid = closeGrid;
-    const ValueScope<double> grid(settings.RouteGrid, run > runsOnGrid ? fineGrid : smoothGrid);
+    if (run > 1) mazeGrid = run > runsOnGrid ? fineGrid : closeGrid;
+    const ValueScope<double> grid(settings.RouteGrid, mazeGrid);
     const bool isNearby = run == 1 && RunIsFiltered();
     if (isNearby) gridRun.Part = RoomAround(IsToBeRouted);
     if (OperationAborted || !PrepareGridPass(MazePass, run)) return;
     if (run == 1) CompleteNeedlessConnections();
-    const bool movesUp = run == 2 && wastesRoom && settings.RouteGrid == closeGrid && !RunIsFiltered();
+    const bool movesUp = run == 2 && wastesRoom && mazeGrid == closeGrid && !RunIsFiltered();
     // On one layer it is the order of the routes that counts.
     if (MayChangeLayers() && (run == 1 ? IsMostOpen() : movesUp)) NegotiateRoutes();
     RunMazePass();
@@ -207,7 +207,7 @@ void RunPasses() {
   if (RunIsFiltered() && !AnyToRoute()) gridRun.Part = RoomAround(MaySmooth);
   for (int run = 1; run <= settings.SmoothingPasses && settings.PassSmoothing; ++run) {
     // The last two are back on the route grid: its lines reach other pins, and spare detours.
-    const double ownGrid = run < settings.SmoothingPasses - 1 ? smoothGrid : settings.RouteGrid;
+    const double ownGrid = run < settings.SmoothingPasses - 1 ? mazeGrid : settings.RouteGrid;
     // The run before has made room for what is still open.
     const bool isRoomMade = settings.PassMaze && run >= std::min<int>(settings.SmoothingPasses, 2) && AnyToRoute();
     const ValueScope<double> grid(settings.RouteGrid, isRoomMade && goesFiner ? fineGrid : ownGrid);
