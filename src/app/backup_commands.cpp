@@ -50,7 +50,7 @@ bool RescueBoards() {
     if (IsInPointerLoop())
       WaitingInput().push_back({.kind = InputEvent::KeyPress, .key = KeyEscape, .at = {}});
     else
-      OperationAborted = true;
+      StopWork();
     return false;
   }
   const ValueScope busy(isBusy, true);
@@ -134,7 +134,7 @@ void OfferRescuedBoards() {
   for (const RescuedBoard& rescued : TakeRescuedBoards()) {
     const bool isThere = FileExists(rescued.Backup);
     if (!isThere && !DirectoryExists(SplitFileName(rescued.Backup).directory)) continue;  // its disk may come back
-    if (!isThere || !AskRestoreBackup(rescued.Backup)) {
+    if (!isThere || !AskRestoreBackup(rescued.Backup, false)) {
       Unlist(rescued);
       continue;
     }
@@ -149,9 +149,9 @@ void RestoreFromBackup() {
   if (IsAutoPlacerOpen()) return Beep();  // its window works on this board
   // Another file may bear a later date.
   const std::string& own = CurrentBoard->Backup;
-  const std::string name = FileExists(own) ? own : NewestBackupFile(GetBoardFileName());
+  const std::string name = FileExists(own) ? own : NewestBackupFile();
   if (name.empty()) return ShowStopMessage("There Is No Backup of " + GetBoardFileName());
-  if (AskRestoreBackup(name)) RestoreFrom(name);  // what was saved since may be newer
+  if (AskRestoreBackup(name, true)) RestoreFrom(name);  // what was saved since may be newer
 }
 
 }  // namespace kdx

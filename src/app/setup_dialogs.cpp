@@ -58,6 +58,7 @@ class TOptionsDialog : public TProgramDialog {
              {133, o.RemoveDuplicatesOnOutput},
          })
       BindCheck(id, option);
+    SetEnabled(115, false);  // kept for the defaults file alone
     BindInverted(122, RegionVisibleOnly);
     BindInverted(129, o.DeselectBeforeSelecting);
     BindInt(201, o.AutoBackupInterval, 0, 32767);

@@ -137,6 +137,10 @@ void MarkBoardModified() {
     boardSlots.MarkWindowUnsaved(CurrentBoard->Window);
   Set(&Board::Modified, true);
   Set(&Board::ModifiedSinceBackup, true);
+  // Settings are in no step of the history, and stay when one is taken back.
+  UndoGroup* const step = GetUndoGroups();
+  if (step && step->Open && !step->WasModified && !HasStepChanges())
+    step->WasModified = step->WasModifiedSinceBackup = true;
 }
 void ClearBoardModified() {
   Set(&Board::Modified, false);

@@ -70,6 +70,12 @@ class BoxIndex {
   std::deque<BoxSquare> squares_;
 };
 
+// Has the box of a primitive brought near that is to leave its square soon. The primitive is near already.
+inline void FetchBox(const PrimitiveHeader* primitive) {
+  if (const BoxSquare* square = primitive->OfBoxes.Square)
+    __builtin_prefetch(square->Entries.data() + primitive->OfBoxes.Number - 1, 1);
+}
+
 // The box by which a primitive is to be found, as it is now: for a component that of all its parts.
 WorldBox GetPlaceBox(PrimitiveHeader* primitive);
 

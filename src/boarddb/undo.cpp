@@ -95,6 +95,8 @@ void BeginUndoGroup(std::string_view name) {
   group->Changes = std::make_shared<UndoChanges>();
   MakeRoomFor(group->Changes->Records);
   group->Open = true;
+  group->WasModified = IsBoardModified();
+  group->WasModifiedSinceBackup = IsModifiedSinceBackup();
   UndoGroup* top = CurrentBoard->UndoGroups;
   if (top) top->Open = false;
   if (top && !HasChanges(top)) delete Pop(&Board::UndoGroups);
@@ -150,7 +152,10 @@ bool HasStepChanges() {
 void AbandonUndoGroup() {
   UndoGroup* const group = GetUndoGroups();
   if (!group || !group->Open) return;
-  ReplayChanges(*group->Changes, true);
+  if (ReplayChanges(*group->Changes, true)) {
+    CurrentBoard->Modified = group->WasModified;
+    CurrentBoard->ModifiedSinceBackup = group->WasModifiedSinceBackup;
+  }
   delete Pop(&Board::UndoGroups);
 }
 

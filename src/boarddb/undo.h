@@ -49,6 +49,7 @@ struct UndoGroup {
   std::shared_ptr<UndoChanges> Changes;
   bool Done = true;   // the changes stand as made, and replaying takes them back; else it makes them again
   bool Open = false;  // its command may still record
+  bool WasModified = false, WasModifiedSinceBackup = false;  // the board, when the group was begun
 };
 
 // Starts the history step of a command. With its first change, steps that were undone can no longer be done again but
@@ -70,7 +71,8 @@ void NoteNothingFollows();
 // left with OK may have changed nothing.
 bool HasStepChanges();
 
-// Takes back what the open group holds and gives it up, for a command that comes to nothing.
+// Takes back what the open group holds and gives it up, for a command that comes to nothing. There is no more to save
+// than before.
 void AbandonUndoGroup();
 
 void Undo();

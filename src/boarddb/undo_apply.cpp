@@ -89,8 +89,13 @@ bool Replay::Run() {
     const ProgressPhase phase("Undo Redo", static_cast<int>(records.size()), true);
     constexpr std::ptrdiff_t ahead = 16;  // they lie all over the memory
     const auto step = [&](UndoRecord& record) {
-      const std::ptrdiff_t next = &record - records.data() + (takeBack_ ? -ahead : ahead);
-      if (next >= 0 && next < std::ssize(records)) FetchRecord(records[next].Primitive);
+      const auto comesAfter = [&](std::ptrdiff_t steps) {
+        const std::ptrdiff_t next = &record - records.data() + (takeBack_ ? -steps : steps);
+        return next >= 0 && next < std::ssize(records) ? records[next].Primitive : nullptr;
+      };
+      FetchRecord(comesAfter(ahead));
+      if (const Record* soon = comesAfter(ahead / 2); soon && IsPrimitive(soon))
+        FetchBox(static_cast<const PrimitiveHeader*>(soon));
       isComplete &= Try([&] {
         StepProgress();
         Cover(record.Primitive);
@@ -256,15 +261,17 @@ void MakeRoomFor(std::vector<UndoRecord>& records) {
 
 void AppendUndoRecord(const UndoRecord& record) { AppendUndoRecord(record, GroupForChange()); }
 
-void AppendPlacement(Record* primitive, const Placement& before) {
+bool AppendPlacement(Record* primitive, const Placement& before) {
   UndoGroup* const group = GroupForChange();
-  if (!group) return;
+  if (!group) return true;
   UndoRecord record(primitive->Kind, UndoOp::Placed, primitive);
   const bool hasRoom = Try([&] {
+    MakeRoomFor(group->Changes->Records);
     record.Place = static_cast<std::byte*>(group->Changes->Places.allocate(before.size(), 1));
     std::ranges::copy(before, record.Place);
   });
-  hasRoom ? AppendUndoRecord(record, group) : ReportOutOfMemory();
+  if (hasRoom) AppendUndoRecord(record, group);
+  return hasRoom;
 }
 
 void AppendUndoRecord(const UndoRecord& record, UndoGroup* group) {

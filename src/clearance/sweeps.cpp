@@ -41,7 +41,7 @@ void ChangedArea::Add(Record* record) { box_ = UnionBox(box_, GetPictureBox(reco
 bool IsOnShownLayer(const PrimitiveHeader* primitive) {
   if (primitive->Kind != RecordKind::Via) return IsLayerVisible(primitive->Layer);
   const auto* via = static_cast<const Via*>(primitive);
-  return IsLayerVisible(GetViaFirstLayer(via)) || IsLayerVisible(GetViaLastLayer(via));
+  return IsLayerVisible(MultiLayer) && AnyLayerVisible(GetViaFirstLayer(via), GetViaLastLayer(via));
 }
 
 bool IsShown(const PrimitiveHeader* primitive) {

@@ -24,7 +24,7 @@ class ChangedArea {
   WorldBox box_ = noBox;
 };
 
-bool IsOnShownLayer(const PrimitiveHeader* primitive);  // a via: the first or the last of its layers
+bool IsOnShownLayer(const PrimitiveHeader* primitive);  // a via: one of its layers, and the Multi-Layer
 // By its layer and the display mode of its kind; a polygon by that of tracks, a component when any of its members is.
 bool IsShown(const PrimitiveHeader* primitive);
 

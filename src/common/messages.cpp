@@ -74,16 +74,16 @@ void ShowDrcFinishedMessage(int errors) {
   ShowInfoMessage(LoadResourceText(93) + "\r" + (errors ? "Errors : " + std::to_string(errors) : "No Errors"));
 }
 
-int AskYesNo(int id) { return ExecMessage("YES_NO", LoadResourceText(id)); }
-int AskYesNoCancel(int id) { return ExecMessage("YES_NO_CANCEL", LoadResourceText(id)); }
+int AskYesNo(int id, int offered) { return ExecMessage("YES_NO", LoadResourceText(id), {}, offered); }
+int AskYesNoCancel(int id, int offered) { return ExecMessage("YES_NO_CANCEL", LoadResourceText(id), {}, offered); }
 int AskOkCancel(int id) { return ExecMessage("OK_CANCEL", LoadResourceText(id)); }
 
-int AskYesNoWithSuffix(int id, std::string_view text) {
-  return ExecMessage("YES_NO", LoadResourceText(id) + std::string(text));
+int AskYesNoWithSuffix(int id, std::string_view text, int offered) {
+  return ExecMessage("YES_NO", LoadResourceText(id) + std::string(text), {}, offered);
 }
 
-int AskYesNoCancelWithPrefix(int id, std::string_view text) {
-  return ExecMessage("YES_NO_CANCEL", std::string(text) + LoadResourceText(id));
+int AskYesNoCancelWithPrefix(int id, std::string_view text, int offered) {
+  return ExecMessage("YES_NO_CANCEL", std::string(text) + LoadResourceText(id), {}, offered);
 }
 
 bool AskYesNoBox(std::string_view question, int offered) {
@@ -156,7 +156,7 @@ bool AskGlobalChange(std::size_t objects, std::size_t hidden) {
   if (objects == 0 || !Options->ConfirmGlobalChange) return objects > 0;
   std::string reach = " of " + std::to_string(objects) + (objects == 1 ? " More Object" : " More Objects");
   if (hidden > 0) reach += ", " + std::to_string(hidden) + " of Them Hidden";
-  return AskYesNoWithSuffix(147, reach) == ButtonYes;
+  return AskYesNoWithSuffix(147, reach, ButtonYes) == ButtonYes;
 }
 
 void ShowNoneSelectedMessage(std::string_view kind) {

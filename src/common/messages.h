@@ -19,14 +19,14 @@ void ShowInfoMessage(std::string_view text);
 void ShowErrorMessage(int id, std::string_view help = {});  // with a beep
 void ShowFinishedMessage(int id);                           // the same, but as good news
 
-// These return the button.
-int AskYesNo(int id);
-int AskYesNoCancel(int id);
+// These return the button. The one that is offered is the one that Enter presses, and whoever types on may do so
+// without reading: never one that loses what Undo doesn't bring back.
+int AskYesNo(int id, int offered);
+int AskYesNoCancel(int id, int offered);
 int AskOkCancel(int id);
-int AskYesNoWithSuffix(int id, std::string_view text);        // text `id`, then `text`
-int AskYesNoCancelWithPrefix(int id, std::string_view text);  // `text`, then text `id`
-// Under the name of the program; true on Yes. The button that is offered is the one that Enter presses.
-bool AskYesNoBox(std::string_view question, int offered = ButtonYes);
+int AskYesNoWithSuffix(int id, std::string_view text, int offered);        // text `id`, then `text`
+int AskYesNoCancelWithPrefix(int id, std::string_view text, int offered);  // `text`, then text `id`
+bool AskYesNoBox(std::string_view question, int offered);                  // under the program's name; true on Yes
 
 // --- File errors
 
@@ -40,28 +40,31 @@ void ShowReadOnlyFileMessage(std::string_view fileName);
 
 // --- Questions that return the button
 
-inline int AskOverwriteFile(std::string_view fileName) { return AskYesNoCancelWithPrefix(64, fileName); }
+inline int AskOverwriteFile(std::string_view fileName) { return AskYesNoCancelWithPrefix(64, fileName, ButtonNo); }
 inline int AskOverwriteChangedFile(std::string_view fileName) {
   return AskOverwriteFile(std::string(fileName) +
                           "\rhas been changed by another window or program since it was opened.\r");
 }
-inline int AskSaveChanges(std::string_view fileName) { return AskYesNoCancelWithPrefix(348, fileName); }
-inline int AskConvertLibrary() { return AskYesNo(54); }
-inline int AskExplodeComponent() { return AskYesNoCancel(56); }
+inline int AskSaveChanges(std::string_view fileName) { return AskYesNoCancelWithPrefix(348, fileName, ButtonYes); }
+inline int AskConvertLibrary() { return AskYesNo(54, ButtonYes); }
+inline int AskExplodeComponent() { return AskYesNoCancel(56, ButtonYes); }
 
 // --- Questions that are true on Yes
 
-inline bool ConfirmAbort() { return AskYesNo(40) == ButtonYes; }
-inline bool ConfirmAbortAutoPlace() { return AskYesNo(44) == ButtonYes; }
-inline bool ConfirmClearPadTypes() { return AskYesNo(65) == ButtonYes; }
-inline bool ConfirmClearApertures() { return AskYesNo(42) == ButtonYes; }
-inline bool ConfirmDeleteFromLibrary() { return AskYesNo(55) == ButtonYes; }
-inline bool ConfirmRename() { return AskYesNo(57) == ButtonYes; }
-inline bool ConfirmSaveToLibrary() { return AskYesNo(52) == ButtonYes; }
-inline bool ConfirmLoadPadTypeFile() { return AskYesNo(66) == ButtonYes; }
-inline bool ConfirmReloadNetlist() { return AskYesNo(247) == ButtonYes; }
-inline bool ConfirmClearUndoForRouter() { return AskYesNo(33) == ButtonYes; }
-inline bool AskRestoreBackup(std::string_view fileName) { return AskYesNoWithSuffix(76, fileName) == ButtonYes; }
+inline bool ConfirmAbort() { return AskYesNo(40, ButtonYes) == ButtonYes; }
+inline bool ConfirmAbortAutoPlace() { return AskYesNo(44, ButtonYes) == ButtonYes; }
+inline bool ConfirmClearPadTypes() { return AskYesNo(65, ButtonNo) == ButtonYes; }
+inline bool ConfirmClearApertures() { return AskYesNo(42, ButtonNo) == ButtonYes; }
+inline bool ConfirmDeleteFromLibrary() { return AskYesNo(55, ButtonNo) == ButtonYes; }
+inline bool ConfirmRename() { return AskYesNo(57, ButtonYes) == ButtonYes; }
+inline bool ConfirmSaveToLibrary() { return AskYesNo(52, ButtonYes) == ButtonYes; }
+inline bool ConfirmLoadPadTypeFile() { return AskYesNo(66, ButtonNo) == ButtonYes; }
+inline bool ConfirmReloadNetlist() { return AskYesNo(247, ButtonYes) == ButtonYes; }
+inline bool ConfirmClearUndoForRouter() { return AskYesNo(33, ButtonNo) == ButtonYes; }
+// The backup takes the place of an open board, or comes back to one that was lost.
+inline bool AskRestoreBackup(std::string_view fileName, bool replacesBoard) {
+  return AskYesNoWithSuffix(76, fileName, replacesBoard ? ButtonNo : ButtonYes) == ButtonYes;
+}
 inline bool AskLoadPlotterPaper() { return AskOkCancel(63) == ButtonOk; }
 // Whether so many more objects are to be changed, of which some are hidden. Asks only with the option
 // ConfirmGlobalChange, and not about none.
@@ -70,18 +73,20 @@ bool AskGlobalChange(std::size_t objects, std::size_t hidden = 0);
 // Whether a command may go on with what is selected and hidden, too.
 bool AskTakeHidden(int hidden, int selected);
 
-inline bool AskClearanceCheck() { return AskYesNoBox("Do You Want a Clearance Check?"); }
+inline bool AskClearanceCheck() { return AskYesNoBox("Do You Want a Clearance Check?", ButtonYes); }
 inline bool AskRecalculateRotations() {
-  return AskYesNoBox("Recalculate Selected Component Rotations from Current Libraries?");
+  return AskYesNoBox("Recalculate Selected Component Rotations from Current Libraries?", ButtonYes);
 }
 inline bool AskUpdateRotations() {
-  return AskYesNoBox("This File Has No Component Rotation Values. Update Now from Current Libraries?");
+  return AskYesNoBox("This File Has No Component Rotation Values. Update Now from Current Libraries?", ButtonYes);
 }
 // Of a file whose last line has no end: it may be half of one, or somebody has written it by hand.
 bool AskIsLastLineWhole(std::string_view fileName, std::string_view line);
-inline bool AskCreateNet() { return AskYesNoBox("Net not found. Would you like to create a new net?"); }
-inline bool AskConvertNetlist() { return AskYesNoBox("Convert Netlist information to Marlix style?"); }
-inline bool AskReplaceComponent() { return AskYesNoBox("Component name is already used. Replace existing component?"); }
+inline bool AskCreateNet() { return AskYesNoBox("Net not found. Would you like to create a new net?", ButtonYes); }
+inline bool AskConvertNetlist() { return AskYesNoBox("Convert Netlist information to Marlix style?", ButtonYes); }
+inline bool AskReplaceComponent() {
+  return AskYesNoBox("Component name is already used. Replace existing component?", ButtonNo);
+}
 inline bool ConfirmClearConnections() {
   return AskYesNoBox(
       "Remove the netlist, with all nets of this board? This will "

@@ -58,6 +58,10 @@ std::string FaultOf(std::optional<double> typed, double least, double most, Writ
 
 }  // namespace
 
+void TProgramDialog::EnableByChoice(int list, std::initializer_list<int> buttons) {
+  for (const int button : buttons) SetEnabled(button, GetChoice(list) >= 0);
+}
+
 void TProgramDialog::OnClick(int id, Handler handler) {
   if (id == ButtonCancel) return Dialog::OnClick(id, std::move(handler));
   Dialog::OnClick(id, [handler = std::move(handler)] {

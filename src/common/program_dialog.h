@@ -45,6 +45,9 @@ class TProgramDialog : public Dialog {
   void LimitNumber(int id, double least, double most);
   void LimitLength(int id, bool inMil, Length least, Length most);
 
+  // Buttons that do something with the chosen entry of a list are grey without one.
+  void EnableByChoice(int list, std::initializer_list<int> buttons);
+
  protected:
   void Opening() override;
   bool MayEnd(int button) override;

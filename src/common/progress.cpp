@@ -112,7 +112,20 @@ void StepProgress() {
   RepaintStatusBar();
 }
 
-StopAtEnd::StopAtEnd() : present_(stopAtEnd, this) {}
+StopAtEnd::StopAtEnd() : outer_(std::exchange(stopAtEnd, this)) {}
+
+StopAtEnd::~StopAtEnd() {
+  stopAtEnd = outer_;
+  if (isStopped_) StopWork();
+}
+
+bool IsWorkStopped() {
+  for (const StopAtEnd* work = stopAtEnd; work; work = work->outer_)
+    if (work->isStopped_) return true;
+  return OperationAborted;
+}
+
+void StopWork() { (stopAtEnd ? stopAtEnd->isStopped_ : OperationAborted) = true; }
 
 FollowUpWork::FollowUpWork(bool mayBeStopped)
     : MayBeStopped(mayBeStopped), work_(Options->WorkInProgress, true), present_(followUp, this) {
@@ -127,10 +140,9 @@ void PumpMessages() {
   PollInput();
   if (followUp && !std::exchange(followUp->HasHeard, true)) followUp->InputBefore = WaitingInput().size();
   if (followUp) before = std::max(before, followUp->InputBefore);
-  bool& isStopped = stopAtEnd ? stopAtEnd->IsStopped : OperationAborted;
-  if (!isStopped && (!followUp || followUp->MayBeStopped)) {
+  if (!IsWorkStopped() && (!followUp || followUp->MayBeStopped)) {
     const bool escape = TakeEscape(before), close = TakeWishToClose();
-    if (escape || close) ConfirmAbort() ? void(isStopped = true) : ForgetWishToClose();
+    if (escape || close) ConfirmAbort() ? StopWork() : ForgetWishToClose();
   }
   nextPump = SteadyMilliseconds() + pumpInterval;
 }

@@ -29,15 +29,20 @@ struct AbortAside : ValueScope<bool> {
 class StopAtEnd {
  public:
   StopAtEnd();
-  ~StopAtEnd() { OperationAborted |= IsStopped; }
+  ~StopAtEnd();
   StopAtEnd(const StopAtEnd&) = delete;
   StopAtEnd& operator=(const StopAtEnd&) = delete;
 
-  bool IsStopped = false;
-
  private:
-  const ValueScope<StopAtEnd*> present_;
+  friend bool IsWorkStopped();
+  friend void StopWork();
+  StopAtEnd* const outer_;
+  bool isStopped_ = false;
 };
+
+// Whether the user, or who else wants an end, has stopped what runs: it may go on to the end of a `StopAtEnd`.
+bool IsWorkStopped();
+void StopWork();
 
 // A phase that ends on every way out. Inside another one it counts for itself; afterwards the outer one goes on.
 class ProgressPhase {

@@ -184,6 +184,6 @@ bool PopupLayer(int& layer) {
   return entry != 0;
 }
 
-int ConfirmDeleteIfEnabled() { return Options->ConfirmDelete ? AskYesNo(46) : int(ButtonYes); }
+int ConfirmDeleteIfEnabled(int offered) { return Options->ConfirmDelete ? AskYesNo(46, offered) : int(ButtonYes); }
 
 }  // namespace kdx

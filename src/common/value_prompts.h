@@ -47,6 +47,6 @@ bool EnterShoveDepth(int& value);
 bool PopupLayer(int& layer);
 
 // The button of the question whether to delete; Yes without asking when the option ConfirmDelete is off.
-int ConfirmDeleteIfEnabled();
+int ConfirmDeleteIfEnabled(int offered);
 
 }  // namespace kdx

@@ -69,7 +69,7 @@ void ChangeEach(std::string_view step, Change change) {
 }  // namespace
 
 bool BreakTrack(Track*& track) {
-  if (!CheckUnlocked(track)) return false;
+  if (!MayBeMoved(track)) return false;
   const MoveScope moving;
   BeginUndoGroup("Break Track");
   if (!track) return false;

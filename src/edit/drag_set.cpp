@@ -223,7 +223,7 @@ void RecordDragMoves() {
 }
 
 void RunMove(PrimitiveHeader* moved, std::string_view step, FunctionRef<bool()> drag) {
-  if (!CheckUnlocked(moved)) return;
+  if (!MayBeMoved(moved)) return;
   const MoveScope moving;
   BeginUndoGroup(step);
   if (!moved) return;

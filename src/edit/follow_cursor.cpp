@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "boarddb/component.h"
+#include "boarddb/polygon.h"
 #include "boarddb/undo.h"
 #include "common/messages.h"
 #include "platform/windows.h"
@@ -82,7 +83,8 @@ void TakeBackStep() {
   ClearRedoStack();
 }
 
-bool CheckUnlocked(const PrimitiveHeader* primitive) {
+bool MayBeMoved(const PrimitiveHeader* primitive) {
+  if (IsLinked(PolygonOf(primitive))) return Beep(), false;  // it goes with its polygon
   if (IsLocked(primitive)) {
     ShowPrimitiveLockedMessage();
     return false;

@@ -83,7 +83,8 @@ std::string OwnerNameOrFree(const Component* owner);
 // After Escape: takes back what the open step of the history has recorded on the way, as if it had never been.
 void TakeBackStep();
 
-// Whether a primitive may be moved. Says so when it is locked, or all primitives of its component are.
-bool CheckUnlocked(const PrimitiveHeader* primitive);
+// Whether a primitive may be moved, or taken apart. Says so when it is locked, or all primitives of its component are.
+// No piece of a pour moves alone.
+bool MayBeMoved(const PrimitiveHeader* primitive);
 
 }  // namespace kdx

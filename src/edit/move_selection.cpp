@@ -62,11 +62,11 @@ void TransformSelection(WorldPoint reference, const PastePlace& place) {
   const BusyCursor busy;
   SetPasteTransform(reference, place);
   if (!DoCentresStayOnBoard()) return Beep();
-  MarkBoardModified();
   {
     const UndoRecordingScope recording;
     RotateSelection();
   }
+  MarkBoardModified();
   PumpMessages();
   if (TakeBackStoppedWork()) return;
   PourTurnedPolygons(place.Angle);

@@ -124,7 +124,8 @@ Net* FindTypedNet(const std::string& name, bool mayCreate) {
   if (net && isSure) return net;
   Net* const alike = net ? net : FindNetInAnyCase(name);
   if (!net && !mayCreate) return alike;
-  const bool isMeant = alike && AskYesNoBox("There is no net \"" + name + "\". Is \"" + alike->Name + "\" meant?");
+  const bool isMeant =
+      alike && AskYesNoBox("There is no net \"" + name + "\". Is \"" + alike->Name + "\" meant?", ButtonYes);
   return isMeant ? alike : nullptr;
 }
 

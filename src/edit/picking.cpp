@@ -15,6 +15,7 @@
 #include "boarddb/via.h"
 #include "clearance/planes.h"
 #include "clearance/record_shapes.h"
+#include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/slots.h"
 #include "geometry/distances.h"
@@ -88,15 +89,14 @@ bool StringBoxHasPoint(const TextString* string, Length x, Length y) {
   return IsLayerVisible(string->Layer) && PointInBox(x, y, GetShownBox(string));
 }
 
-bool IsDrawn(const PrimitiveHeader* primitive) {
-  return IsKindShown(primitive->Kind) && (primitive->Kind == RecordKind::Via || IsLayerVisible(primitive->Layer));
-}
+// The hand means what it sees, unless the options say otherwise.
+bool IsWithinReach(const PrimitiveHeader* primitive) { return !RegionVisibleOnly || IsShown(primitive); }
 
 // Whether a pad of it with copper on that layer, 34 for any, lies there, as far as it can be seen.
 bool HasPadAt(const Component* component, Length x, Length y, int layer) {
   for (const Pad* pad = FirstComponentPad(component); pad; pad = NextPad(pad)) {
     const bool lies = layer == MultiLayer || pad->Layer == MultiLayer || pad->Layer == layer;
-    if (lies && IsDrawn(pad) && PadHasPoint(pad, x, y)) return true;
+    if (lies && IsShown(pad) && PadHasPoint(pad, x, y)) return true;
   }
   return false;
 }
@@ -104,7 +104,7 @@ bool HasPadAt(const Component* component, Length x, Length y, int layer) {
 bool HasLineAt(Component* component, Length x, Length y) {
   bool found = false;
   ForEachComponentPrimitive(component, [&](const PrimitiveHeader* p) {
-    if (found || !IsDrawn(p)) return;
+    if (found || !IsShown(p)) return;
     switch (p->Kind) {
       case RecordKind::Track:
         found = DistanceToTrack(static_cast<const Track*>(p), x, y, underPointer).has_value();
@@ -187,10 +187,13 @@ Pad* FindPad(Length x, Length y, int layer, PadOwner owner) {
   });
 }
 
-Via* FindVia(Length x, Length y, int layer) {
+// Who places or drags copper meets hidden vias, too.
+constexpr bool withinReach = true, whateverIsThere = false;
+
+Via* FindVia(Length x, Length y, int layer, bool isClicked) {
   return FindLeast(FindViaInRegion, x, y, MultiLayer, [&](const Via* via) -> std::optional<Real> {
     const bool reaches = layer == MultiLayer || (layer >= GetViaFirstLayer(via) && layer <= GetViaLastLayer(via));
-    if (!reaches || !ViaHasPoint(via, x, y)) return {};
+    if (!reaches || !ViaHasPoint(via, x, y) || (isClicked && !IsWithinReach(via))) return {};
     return Distance(x, y, via->X, via->Y);
   });
 }
@@ -296,7 +299,7 @@ PrimitiveHeader* FindItem(Purpose purpose, Length x, Length y, int layer) {
   look(RecordKind::Track, [&] { return FindTrack(x, y, layer, 0, laid); });
   look(RecordKind::Pad, [&] { return FindPad(x, y, layer, alsoOfComponents ? Anywhere : OnBoard); });
   look(RecordKind::Track, [&] { return FindTrack(x, y, layer, underPointer, laid); });
-  look(RecordKind::Via, [&] { return FindVia(x, y, layer); });
+  look(RecordKind::Via, [&] { return FindVia(x, y, layer, withinReach); });
   look(RecordKind::Arc, [&] { return FindArc(x, y, layer, laid); });
   look(RecordKind::Fill, [&] { return FindFill(x, y, layer, laid); });
   if (purpose == Purpose::Net && layer != MultiLayer) return found;  // copper on any layer before a text
@@ -366,8 +369,8 @@ Pad* FindAnyPadAt(Length x, Length y) {
   return found ? found : FindPad(x, y, MultiLayer, Anywhere);
 }
 
-Via* FindViaAt(Length x, Length y) { return FindVia(x, y, MultiLayer); }
-Via* FindViaAtOnLayer(Length x, Length y, int layer) { return FindVia(x, y, layer); }
+Via* FindViaAt(Length x, Length y) { return FindVia(x, y, MultiLayer, whateverIsThere); }
+Via* FindViaAtOnLayer(Length x, Length y, int layer) { return FindVia(x, y, layer, whateverIsThere); }
 
 Arc* FindArcAt(Length x, Length y) {
   return PouredLast([&](bool poured) { return FindArcOnAnyLayer(x, y, poured); });
@@ -415,7 +418,7 @@ std::vector<Component*> FindComponentsAt(Length x, Length y) {
   all.VisibleOnly = RegionVisibleOnly;
   FindComponentAnywhere(all, [&](Component* component) {
     const WorldBox box = GetOwnBox(component);
-    if (PointInBox(x, y, box)) hits.push_back({component, rankOf(component, box)});
+    if (PointInBox(x, y, box) && IsWithinReach(component)) hits.push_back({component, rankOf(component, box)});
     return false;
   });
   std::ranges::stable_sort(hits, {}, &Hit::Rank);
@@ -432,7 +435,7 @@ Component* FindComponentAt(Length x, Length y) {
 Track* FindTrackAtClick() { return FindTrackAt(LastClick.X, LastClick.Y); }
 Pad* FindBoardPadAtClick() { return FindBoardPadAt(LastClick.X, LastClick.Y); }
 Pad* FindAnyPadAtClick() { return FindAnyPadAt(LastClick.X, LastClick.Y); }
-Via* FindViaAtClick() { return FindViaAt(LastClick.X, LastClick.Y); }
+Via* FindViaAtClick() { return FindVia(LastClick.X, LastClick.Y, MultiLayer, withinReach); }
 Arc* FindArcAtClick() { return FindArcAt(LastClick.X, LastClick.Y); }
 Fill* FindFillAtClick() { return FindFillAt(LastClick.X, LastClick.Y); }
 TextString* FindFreeStringAtClick() { return FindFreeStringAt(LastClick.X, LastClick.Y); }

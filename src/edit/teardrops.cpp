@@ -189,9 +189,9 @@ class Teardrop {
         FreeTrack(track);
         continue;
       }
-      MarkBoardModified();
       AddTrack(track);
       RecordCreated(RecordKind::Track, track);
+      MarkBoardModified();
     }
     tracks_.clear();
   }
@@ -250,8 +250,8 @@ void RemoveTeardropsCommand() {
   ForEachJoint("Removing Teardrops", CollectJoints(false), [](const Joint& joint) {
     ForEachTouchingTrack(joint, [&](Track* track) {
       if (!IsTrackTeardrop(track) || track->Owner) return;
-      MarkBoardModified();
       RemoveRecorded(track);
+      MarkBoardModified();
     });
   });
   if (!TakeBackStoppedWork()) CallRedrawViewHook();

@@ -60,7 +60,7 @@ void RedrawLine(const Connection* connection) {
 }  // namespace
 
 void UnrouteTrack(Track* track) {
-  if (!CheckUnlocked(track)) return;
+  if (!MayBeMoved(track)) return;
   Connection* const connection = track->Connection;
   if (!IsLinked(connection)) return ShowNoConnectionInTrackMessage();
   BeginUndoGroup("Unroute Tracks");

@@ -62,11 +62,17 @@ bool HasLostItsDirectory() {
   return !saved.empty() && GetDirectoryIdentity(FollowOpenedLink(SavedBoardFileName(GetBoardFileName()))) != saved;
 }
 
+// As the file whose name is given to backups. A board that has none yet belongs to no directory of the user's.
+std::string BackedUpName() {
+  const std::string name = GetBoardFileName();
+  return IsBoardNamed() || name.find('/') != name.npos ? name : ConfigurationDirectory() + name;
+}
+
 // Where the board's directory takes no file or has gone with its disk, the backup is among the user's settings. Answers
 // the file; empty when there is no place at all: the I/O result says why.
 std::string MakeBackup() {
   RescuedList list;
-  std::string name = ChooseSlot(GetBoardFileName(), list);
+  std::string name = ChooseSlot(BackedUpName(), list);
   if (HasLostItsDirectory() || !IsWritable(name) || !WriteBackup(name)) {
     OperationAborted = false;
     TakeIoResult();
@@ -115,6 +121,8 @@ void BackUpChangedBoards() {
 }
 
 std::string BackupFileName(const std::string& boardFileName) { return ChooseSlot(boardFileName, RescuedList()); }
+
+std::string NewestBackupFile() { return NewestBackupFile(BackedUpName()); }
 
 std::string NewestBackupFile(const std::string& boardFileName) {
   std::string newest;

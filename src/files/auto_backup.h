@@ -10,13 +10,14 @@ namespace kdx {
 void AutoBackupTick();
 void ResetAutoBackupClock();
 void BackUpChangedBoards();  // now
-// The current board, changed or not, before what can't be undone. Answers the file, beside the board's or, where that
-// directory takes none, among the user's settings; empty when none was written, which has been said. While the board
-// has unsaved changes, the next session offers it (rescued_list.h).
+// The current board, changed or not, before what can't be undone. Answers the file, beside the board's or, where there
+// is none or its directory takes no other, among the user's settings; empty when none was written, which has been said.
+// While the board has unsaved changes, the next session offers it (rescued_list.h).
 std::string BackUpBoard();
 std::string RescueBoard();  // the same without a word, when the program has to end
 
 std::string BackupFileName(const std::string& boardFileName);    // the next one to write
 std::string NewestBackupFile(const std::string& boardFileName);  // empty without one
+std::string NewestBackupFile();                                  // of the current board
 
 }  // namespace kdx

@@ -216,6 +216,7 @@ class NetlistLoader {
       return;
     }
     named_.insert(pin.Component);
+    if (pin.PinName == "1" && pin.Pad->Name == "K") tally_.NumberedDiodes.push_back(pin.Designator);
     NetNode* const node = pin.IsTaken ? nullptr : NewNode();
     if (!node) return;
     SetNet(pin.Pad, net);

@@ -17,9 +17,10 @@ struct NetlistLoadTally {
   int ExistingComponents = 0;
   int NetsLoaded = 0;
   std::vector<std::string> MissingPatterns, AlternativeParts, MissingDesignators, MissingPins;
-  std::vector<std::string> EqualDesignators;   // one of them was cut to 8 characters and may be any of the others
-  std::vector<std::string> EqualNets;          // with a mark on the board, and their whole names
-  std::vector<std::string> EqualPins;          // of pads with one name; their order told which one is meant
+  std::vector<std::string> EqualDesignators;  // one of them was cut to 8 characters and may be any of the others
+  std::vector<std::string> EqualNets;         // with a mark on the board, and their whole names
+  std::vector<std::string> EqualPins;         // of pads with one name; their order told which one is meant
+  std::vector<std::string> NumberedDiodes;  // taken with 1 as K; where the schematic calls the anode so, they lie wrong
   std::vector<std::string> SharedDesignators;  // that several components have; the pins of one of them are on the nets
   std::vector<std::string> PinsInSeveralNets;  // with the nets; the first one has them
   std::vector<std::string> PartsWithoutName;   // by pattern and comment; they can't be loaded

@@ -36,6 +36,11 @@ class Tidying {
       if (IsOld(piece) && !IsLocked(piece)) DeleteWithDeadEnds(piece);
   }
 
+  void ClearDeadEnds(const Primitives& copper) {
+    for (PrimitiveHeader* piece : copper)
+      if (MayGo(piece) && HasDeadEnd(piece)) DeleteWithDeadEnds(piece);
+  }
+
  private:
   bool IsOld(PrimitiveHeader* piece) const {
     return IsLinked(piece) && (old_.empty() ? IsRoutedCopper(piece) : old_.contains(piece));
@@ -147,5 +152,7 @@ void RemoveRedundantCopper(const std::vector<RoutedPrimitive*>& old, const Coppe
 }
 
 void RemoveCopperAtPad(const Pad* pad, const Net* former) { Tidying(former).ClearPad(pad); }
+
+void RemoveDeadEnds(const Net* net, const std::vector<PrimitiveHeader*>& copper) { Tidying(net).ClearDeadEnds(copper); }
 
 }  // namespace kdx

@@ -20,4 +20,7 @@ void RemoveRedundantCopper(const std::vector<RoutedPrimitive*>& old, const Coppe
 // leads nowhere then, recorded.
 void RemoveCopperAtPad(const Pad* pad, const Net* former);
 
+// Of this copper of a net, what leads nowhere is deleted, recorded, with the copper that leads there alone.
+void RemoveDeadEnds(const Net* net, const std::vector<PrimitiveHeader*>& copper);
+
 }  // namespace kdx

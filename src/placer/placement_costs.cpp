@@ -187,9 +187,11 @@ bool PlacementSearch::BelongsToChip(const Unit& unit) const {
   return std::ranges::count_if(unit.Nets, [this](int net) { return net >= firstTie_; }) > 1;
 }
 
-bool PlacementSearch::IsOfCompanion(int tie) const {
-  return std::ranges::any_of(owners_[tie],
-                             [this](int unit) { return units_[unit].Own.Leader >= 0 && BelongsToChip(units_[unit]); });
+bool PlacementSearch::IsAtCoarsePin(int tie) const {
+  return std::ranges::any_of(owners_[tie], [this](int number) {
+    const Unit& unit = units_[number];
+    return unit.Own.Leader >= 0 && !units_[unit.Own.Leader].IsFine && BelongsToChip(unit);
+  });
 }
 
 bool PlacementSearch::IsDrawnTo(const Unit& unit, const Unit& leader) const {

@@ -136,7 +136,7 @@ class PlacementSearch {
   bool IsLarge(int net) const;
   bool Follows(const Unit& unit, const Unit& leader) const { return unit.Own.Leader == int(&leader - units_.data()); }
   bool BelongsToChip(const Unit& unit) const;
-  bool IsOfCompanion(int tie) const;
+  bool IsAtCoarsePin(int tie) const;  // of what belongs to the chip: it shuts no other pin in
   bool IsDrawnTo(const Unit& unit, const Unit& leader) const;
   static constexpr std::size_t usuallyAround = 100;          // units; on a small board all of them
   void Look(int index, std::size_t around = usuallyAround);  // fills `around_`

@@ -20,8 +20,7 @@ constexpr int farthestNudge = 4, farthestPush = 12;  // grid steps
 constexpr double mostPushed = 2;                     // the area of what goes aside, as a share of the unit's own
 constexpr std::int64_t workOfChange = 200;           // that has nothing to do with routes
 constexpr double tieWeight = 4;                      // as connections and their routes weigh together
-constexpr double companionTieWeight = 12;            // of what belongs to a chip with two pins, where there is room:
-constexpr double leastRoomForCompanions = 0.1;       // on a dense board, more would stay open
+constexpr double companionTieWeight = 12;            // of what belongs to a chip with two pins that are not fine
 
 // Before there are any routes; the heat in inches.
 constexpr int quickChanges = 500'000;
@@ -166,9 +165,8 @@ double PlacementSearch::CostWith(const TrialRoutes& routes) const { return route
 
 double PlacementSearch::CostBesideRoutes() const {
   double ties = 0, covering = 0;
-  const bool isRoomy = roomToSpare_ > leastRoomForCompanions;
   for (int net = firstTie_; net < int(owners_.size()); ++net)
-    ties += (isRoomy && IsOfCompanion(net) ? companionTieWeight : tieWeight) * LengthOf(net);
+    ties += (IsAtCoarsePin(net) ? companionTieWeight : tieWeight) * LengthOf(net);
   for (int index : movable_) covering += CoveringAt(index, units_[index].Own.At, units_[index].Own.Turn);
   return ties + covering + blockingBesideRoutes * BlockingOfAll();
 }

@@ -24,8 +24,10 @@ void MoveTests::Owners::Add(const Net* net) {
 
 void MoveTests::Ask(Answer& answer, const PathSegment& move) {
   answer.Staying = answer.Removable = {};
+  answer.IsAnyNear = false;
   const ClearanceShape shape = TrackTestShape(move.X1, move.Y1, move.X2, move.Y2, move.Layer);
   gridRun.Obstacles.ForEachNear(shape, [&](const PrimitiveHeader* copper, const ClearanceShape& taken) {
+    answer.IsAnyNear = true;
     if (!ShapesOverlap(taken, shape)) return true;
     const bool mayBeOwn = copper->Kind != RecordKind::String;
     (RemovableOwner(copper) ? answer.Removable : answer.Staying).Add(mayBeOwn ? GetNetOnBoard(copper) : nullptr);
@@ -44,7 +46,7 @@ RoomForRun MoveTests::FindRoom(int plane, int index, int direction, const PathSe
   }
   const Net* const net = GetCurrentNet();
   if (answer.Staying.Block(net) || (!mayDisplace && answer.Removable.Block(net))) return RoomForRun::Taken;
-  return answer.Staying.AreThere() || answer.Removable.AreThere() ? RoomForRun::Shared : RoomForRun::Free;
+  return answer.IsAnyNear ? RoomForRun::Shared : RoomForRun::Free;
 }
 
 }  // namespace kdx

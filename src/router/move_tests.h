@@ -23,13 +23,13 @@ class MoveTests {
     const Net* Only = nullptr;
     bool AreSeveral = false;
     void Add(const Net* net);
-    bool AreThere() const { return AreSeveral || Only; }
     bool Block(const Net* net) const { return AreSeveral || (Only && Only != net); }
   };
   struct Answer {
     std::uint64_t Move = 0;
     std::uint32_t Surroundings = 0;
     Owners Staying, Removable;
+    bool IsAnyNear = false;  // also of what leaves enough room
   };
   static void Ask(Answer& answer, const PathSegment& move);
 

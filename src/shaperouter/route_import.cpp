@@ -33,6 +33,7 @@
 #include "netlist/joined_copper.h"
 #include "netlist/net_parts.h"
 #include "netlist/net_topology.h"
+#include "netlist/redundant_copper.h"
 #include "platform/files.h"
 #include "platform/utf8.h"
 #include "pour/pour.h"
@@ -92,7 +93,8 @@ class RouteReader {
     return LookThrough(strangers);
   }
 
-  RouteImport Read() {
+  // With `hasStrangers`, what led to the pins of parts that are gone leads nowhere now.
+  RouteImport Read(bool hasStrangers) {
     RemoveRoutedCopper();
     BracketLists lists(text_);
     while (lists.Find() && !OperationAborted) ReadRecord(lists);
@@ -103,6 +105,11 @@ class RouteReader {
       TieToPlane(net);
       FinishNet(net);
     });
+    if (hasStrangers)
+      for (auto& [net, copper] : loose_) {
+        if (net) RemoveDeadEnds(net, copper);
+        std::erase_if(copper, [](const PrimitiveHeader* piece) { return !IsLinked(piece); });
+      }
     if (OperationAborted || !PourAnew()) return RouteImport::Aborted;
     for (const auto& [net, copper] : loose_)
       if (JoinsNothing(net, copper)) return RouteImport::Unmatched;
@@ -555,7 +562,7 @@ RouteImport ReadRouteFile(const std::string& fileName, RouteStrangers* strangers
   const UndoRecordingScope recording;
   BeginUndoGroup("Import Shape Based Routes");
   DeselectAll();
-  const RouteImport result = reader.Read();
+  const RouteImport result = reader.Read(takesRest);
   if (result == RouteImport::Aborted) AbandonUndoGroup();
   return result;
 }

@@ -16,7 +16,8 @@ struct RouteStrangers {
 
 // Takes the place of all routed copper but what is locked, as one step of the history; polygons pour anew. Unmatched:
 // some of it joins nothing. The board stays as it is when the file has no routes, was cut off, can't be read, which has
-// been reported, or names strangers, unless these are few and it `mayTakeRest`: then their routes are left out.
+// been reported, or names strangers, unless these are few and it `mayTakeRest`: then their routes are left out, with
+// what led to their pins.
 RouteImport ReadRouteFile(const std::string& fileName, RouteStrangers* strangers = nullptr, bool mayTakeRest = false);
 
 }  // namespace kdx

@@ -45,6 +45,7 @@ class LayerDialog : public TProgramDialog {
     }
     SetChecked(Transparent, Options->TransparentDrawing);
     SetChecked(Dithered, Options->NoNearestColor);
+    SetEnabled(Dithered, false);  // no display of today mixes its colours
 
     OnClick(AllOff, [this] { CheckWhere([](int) { return false; }); });
     OnClick(AllOn, [this] { CheckWhere([](int) { return true; }); });

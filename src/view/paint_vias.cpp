@@ -3,6 +3,7 @@
 
 #include "boarddb/settings.h"
 #include "boarddb/via.h"
+#include "clearance/sweeps.h"
 #include "view/paint_parts.h"
 #include "view/painter.h"
 #include "view/shapes.h"
@@ -11,8 +12,7 @@ namespace kdx {
 namespace {
 
 bool IsViaPainted(const Via* via) {
-  if (Options->DisplayModeVias == DisplayHidden || !via || !IsLayerVisible(MultiLayer)) return false;
-  if (!AnyLayerVisible(GetViaFirstLayer(via), GetViaLastLayer(via))) return false;
+  if (!via || !IsShown(via)) return false;
   return MeetsPaintRect(via->X, via->Y,
                         std::int64_t(std::max(via->Diameter, via->HoleSize) / 2) +
                             ErrorMargin(via, GetDesignRuleSettings().ViaClearance));

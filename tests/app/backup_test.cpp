@@ -134,6 +134,8 @@ TEST_F(Editing, EachUnsavedBoardComesBackExactlyOnce) {
     BackUpChangedBoards();
     LeaveBoardsListed();
   }
+  EXPECT_FALSE(FileExists(TestPath(name + ".AB0"))) << "nobody looks in the folder of the last file dialog";
+  EXPECT_EQ(NewestBackupFile(), ConfigurationDirectory() + name + ".AB1");
   WriteWholeFile(TestPath("config/kdx/rescued"), ReadBytes(TestPath("config/kdx/rescued")) + std::string("1\0\0", 3));
   CurrentBoard->Modified = false;
   StartCommand(107);

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <regex>
 #include <set>
 
 #include "app/command_lists.h"
@@ -17,6 +18,7 @@
 #include "platform/menu.h"
 #include "router/commands/router_dialog.h"
 #include "shaperouter/commands/shape_router_commands.h"
+#include "support/random_answers.h"
 #include "support/whole_program.h"
 
 namespace kdx {
@@ -53,6 +55,8 @@ struct CuriousPerson : WholeProgram {
   std::map<std::string, std::vector<int>> buttons;  // of each dialog
   std::map<std::string, std::vector<int>> order;    // in which they are pressed next
   std::set<std::string> seen;
+  std::vector<std::pair<int, int>> objects = {{250, 200}, {400, 200}, {600, 200}, {850, 250},
+                                              {300, 500}, {420, 520}, {600, 500}, {1800, 1400}};  // that are clicked
   Board* fresh = nullptr;
   std::function<void(Dialog&)> answer = [this](Dialog& dialog) { LookAt(dialog); };
 
@@ -136,8 +140,6 @@ struct CuriousPerson : WholeProgram {
     order = buttons;  // whatever others have shown, which depends on how fast the machine is
     for (const auto& [name, unused] : buttons)
       for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { answer(dialog); });
-    const std::pair<int, int> objects[] = {{250, 200}, {400, 200}, {600, 200}, {850, 250},
-                                           {300, 500}, {420, 520}, {600, 500}, {1800, 1400}};
     auto next = std::begin(objects);
     const int timer = StartTimer(1, [&] {
       if (!IsCommandWaiting() || !WaitingInput().empty()) return;
@@ -199,6 +201,31 @@ TEST_F(CuriousPerson, MayTurnBack) {
   }
 }
 
+// What is changed and not marked so is lost without a question when the board is closed. Each command is tried by
+// somebody who takes up whatever its dialogs offer.
+TEST_F(CuriousPerson, IsAskedAboutWhateverWouldBeLost) {
+  RandomAnswers determined;
+  answer = [&](Dialog& dialog) { determined.Answer(dialog); };
+  const auto describe = [] {  // what is selected, and which connections are shown, is nobody's work
+    static const std::regex looks(" (Status|Flags)=[0-9]+");
+    return std::regex_replace(DescribeBoardInOrder(), looks, "");
+  };
+  const std::set<int> noteWhatTheyUsed{277, 503, 504};  // files and a printer
+  for (int command = 1; command <= lastCommand; ++command) {
+    if (leaveTheProgram.contains(command)) continue;
+    if (!IsFresh()) BeginAnew();
+    const std::string before = describe();
+    const SettingsBlocks settings = GetSettingsBlocks();
+    determined.random.seed(unsigned(command));
+    Try(command);
+    if (IsBoardNamed()) fresh = nullptr;  // some save what they have done
+    if (!IsFresh()) continue;
+    SCOPED_TRACE(FindCommand(command)->name);
+    EXPECT_EQ(before, describe()) << command;
+    EXPECT_TRUE(GetSettingsBlocks() == settings || noteWhatTheyUsed.contains(command)) << command;
+  }
+}
+
 // Whatever works on the selection asks before it takes along what nobody sees. With No, everything is as it would be
 // had nothing been selected.
 TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
@@ -239,6 +266,62 @@ TEST_F(CuriousPerson, LeavesWhatIsHiddenAlone) {
     }
   for (const int command : {4, 9, 29, 30, 36, 37, 38, 41, 47, 240, 255, 261, 263, 264, 276, 530, 532})
     EXPECT_TRUE(asked.contains(command)) << command;
+}
+
+// A click means what is seen there. On a board that is hidden it moves, changes and deletes nothing.
+TEST_F(CuriousPerson, ClicksOnNothingThatIsHidden) {
+  answer = [](Dialog& dialog) { dialog.End(ButtonCancel); };
+  const auto look = [] {
+    static const std::regex marks(" Status=[0-9]+");  // copper that was placed there may lie too close
+    BoardImage image;
+    for (const auto& [record, text] : TakeBoardImage())
+      if (record->Kind <= RecordKind::Component) image[record] = std::regex_replace(text, marks, "");
+    return image;
+  };
+  constexpr int placeVias = 237;  // there is one via at a place: a hidden one gets the new size
+  for (int command = 1; command <= lastCommand; ++command) {
+    if (leaveTheProgram.contains(command) || command == placeVias) continue;
+    if (!IsFresh()) BeginAnew();
+    SetCurrentLayer(KeepOutLayer);  // always shown
+    for (int layer = 1; layer <= displayLayerCount; ++layer) SetLayerVisible(layer, false);
+    const BoardImage before = look();
+    Try(command);
+    if (CurrentBoard != fresh) continue;
+    BoardImage after = look();
+    std::erase_if(after, [&](const auto& entry) { return !before.contains(entry.first); });  // what was placed
+    EXPECT_EQ(CompareBoards(before, after), "") << command << ' ' << FindCommand(command)->name;
+  }
+}
+
+// Copper of a polygon stays together: all of it is moved, changed or deleted, or none.
+TEST_F(CuriousPerson, TakesNoPieceOutOfAPour) {
+  answer = [](Dialog& dialog) { dialog.End(ButtonCancel); };
+  objects = {{1250, 1000}, {1250, 1050}, {1300, 1150}, {1100, 1200}, {1250, 1100}, {1700, 1300}};
+  for (int command = 1; command <= lastCommand; ++command) {
+    if (leaveTheProgram.contains(command)) continue;
+    BeginAnew();
+    Polygon* const polygon = PlacePolygon({Mil(1000), Mil(900), Mil(1500), Mil(1300)}, TopLayer);
+    std::vector<PrimitiveHeader*> pieces;
+    for (const int y : {1000, 1050, 1100}) {
+      Track* const track = PlaceTrack(Mil(1100), Mil(y), Mil(1400), Mil(y));
+      SetTrackPolygon(track, polygon);
+      pieces.push_back(track);
+    }
+    Arc* const arc = PlaceArc(Mil(1250), Mil(1150), Mil(50), 0, 360, Mil(10));
+    arc->Polygon = polygon;
+    Fill* const fill = PlaceFill({Mil(1050), Mil(1180), Mil(1150), Mil(1250)});
+    fill->Polygon = polygon;
+    pieces.insert(pieces.end(), {arc, fill});
+    const BoardImage before = TakeBoardImage();
+    Try(command);
+    if (CurrentBoard != fresh) continue;
+    const BoardImage after = TakeBoardImage();
+    const auto stays = std::ranges::count_if(pieces, [&](const PrimitiveHeader* piece) {
+      return after.contains(piece) && after.at(piece) == before.at(piece);
+    });
+    EXPECT_TRUE(stays == 0 || stays == std::ssize(pieces))
+        << command << ' ' << FindCommand(command)->name << " leaves " << stays << " of " << pieces.size();
+  }
 }
 
 // Long work and long repaints let events in now and then, here at every occasion. What is half done then shows, and

@@ -53,6 +53,7 @@ struct StoppedWork : WholeProgram {
   void Stop(int command) {
     SCOPED_TRACE(command);
     const BoardImage before = TakeBoardImage();
+    ClearBoardModified();
     bool isPressed = false;
     const int timer = StartTimer(0, [&] {
       if (isPressed || IsCommandWaiting() || !HasStepChanges()) return;
@@ -68,6 +69,7 @@ struct StoppedWork : WholeProgram {
     Settle();
     EXPECT_TRUE(isPressed) << "nobody was heard";
     EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
+    EXPECT_FALSE(IsBoardModified()) << "there is nothing to save";
     EXPECT_EQ(TakeUnusedScripts(), std::vector<std::string>());
   }
 };

@@ -40,8 +40,8 @@ struct StrangersFolder : WholeProgram {
   }
   // As when the program is told to end. The name of the backup.
   static std::string RescueAndClose() {
-    std::string backup = BackupFileName(GetBoardFileName());
     EXPECT_TRUE(RescueBoards());
+    std::string backup = CurrentBoard->Backup;
     CurrentBoard->Modified = false;
     StartCommand(107);
     Settle();

@@ -84,6 +84,20 @@ TEST(Undo, GroupsAreNamedAndEmptyOnesReused) {
 }
 
 // Whoever records without opening a group after an undo must not change a step that lies behind.
+TEST(Undo, WhatIsTakenBackLeavesNothingToSaveButSettings) {
+  TestBoard board;
+  for (const bool changesSettings : {false, true}) {
+    ClearBoardModified();
+    BeginUndoGroup("Place");
+    if (changesSettings) MarkBoardModified();
+    RecordCreated(RecordKind::Track, PlaceTrack(0, 0, Mil(100), 0));
+    MarkBoardModified();
+    AbandonUndoGroup();
+    EXPECT_EQ(IsBoardModified(), changesSettings);
+    EXPECT_EQ(IsModifiedSinceBackup(), changesSettings);
+  }
+}
+
 TEST(Undo, LateRecordsOpenAStepOfTheirOwn) {
   TestBoard board;
   DrawTrack("G1", 0);

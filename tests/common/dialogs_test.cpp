@@ -53,12 +53,33 @@ TEST(Messages, QuestionsReturnTheirAnswer) {
     dialog.Click(ButtonYes);
   });
   EXPECT_TRUE(ConfirmClearConnections());
-  ScriptDialog("YES_NO", [](Dialog&) { PressKey(KeyEnter); });
+  for (const char* question : {"YES_NO", "YES_NO", "YES_NO_CANCEL"})
+    ScriptDialog(question, [](Dialog&) { PressKey(KeyEnter); });
   EXPECT_FALSE(ConfirmClearConnections()) << "what can't be undone is not offered";
+  EXPECT_FALSE(ConfirmClearUndoForRouter());
+  EXPECT_EQ(AskOverwriteChangedFile("a.pcb"), ButtonNo);
   const int beeps = CountBeeps();
   ExpectMessage("OK_STOP", "File Not Found", 1);
   ShowFileNotFoundMessage();
   EXPECT_EQ(CountBeeps(), beeps + 1);
+}
+
+// Loading a netlist stops within the tracing of one net, and must still run to its end.
+TEST(Progress, AStopWaitsForTheOutermostWorkThatMustRunToItsEnd) {
+  OperationAborted = false;
+  {
+    const StopAtEnd all;
+    {
+      const StopAtEnd part;
+      StopWork();
+      EXPECT_TRUE(IsWorkStopped());
+    }
+    EXPECT_FALSE(OperationAborted);
+    const StopAtEnd next;
+    EXPECT_TRUE(IsWorkStopped()) << "nobody is asked again";
+  }
+  EXPECT_TRUE(OperationAborted);
+  OperationAborted = false;
 }
 
 TEST(ProgramDialogs, ValuesOutOfRangeAndTextsThatAreNone) {

@@ -36,15 +36,14 @@ TEST_F(Breaking, ATrackGetsACornerAtTheCursor) {
   });
 }
 
-TEST_F(Breaking, ThePiecesOfAPouredTrackStayInItsPolygon) {
+TEST_F(Breaking, APouredTrackStaysWhole) {
   Polygon* const polygon = PlacePolygon({Mil(100), Mil(100), Mil(1200), Mil(900)}, TopLayer);
   PlaceTrack(Mil(200), Mil(400), Mil(1000), Mil(400))->Polygon = polygon;
+  const BoardImage before = TakeBoardImage();
   Point(300, 400);
   Point(500, 600);
-  RunOneAct(49, 1);
-  int pieces = 0;
-  ForEachTrack([&](Track* piece) { pieces += piece->Polygon == polygon; });
-  EXPECT_EQ(pieces, 2);
+  RunCommand(49);
+  EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");
 }
 
 TEST_F(Breaking, ReroutingBendsOnWithTheLongerPiece) {

@@ -57,12 +57,12 @@ TEST_F(PickingTest, TheFirstKindThatIsShownDecides) {
       {&OptionsRecord::DisplayModeFills, PlaceFill({Mil(450), Mil(450), Mil(550), Mil(550)}, TopLayer)},
       {&OptionsRecord::DisplayModeStrings, PlaceString(Mil(480), Mil(480), "HHHH")},
   };
-  Component* component = PlaceNamed("U1", 450, 500);
+  PlaceNamed("U1", 450, 500);
   for (const auto& [mode, expected] : kinds) {
     EXPECT_EQ(Pick(PickItemForSelect, 500, 500), expected);
     (*Options).*mode = DisplayHidden;
   }
-  EXPECT_EQ(Pick(PickItemForSelect, 500, 500), component);
+  EXPECT_EQ(Pick(PickItemForSelect, 500, 500), nullptr) << "nothing is seen of the component, either";
 }
 
 TEST_F(PickingTest, PadsAndTextsOfComponentsAreFoundWhereTheyAreMeant) {

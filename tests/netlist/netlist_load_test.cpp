@@ -404,6 +404,20 @@ TEST_F(NetlistLoad, LongDesignatorsAreOtherPartsUnlessOneWasCut) {
   EXPECT_EQ(tally->EqualDesignators, (std::vector<std::string>{"CONNECTO", "CONNECTOR1", "CONNECTOR2"}));
 }
 
+// Some schematics call the anode pin 1. No netlist says so, and the board would be wrong.
+TEST_F(NetlistLoad, DiodesThatAreNamedByNumberAreListed) {
+  TestBoard drawing;
+  SetPadName(PlacePad(Mil(100), 0), "K");
+  SetPadName(PlacePad(Mil(400), 0), "A");
+  ASSERT_TRUE(SaveBoardAsLibraryPattern(library, "DIODE"));
+  CurrentBoard = board.board;
+  const auto tally = Load(Part("D1", "DIODE") + Part("D2", "DIODE") + Part("R1", "SIP2") +
+                          "(\nX\nD1-1\nD2-K\nR1-1\n)\n(\nY\nD1-2\nD2-A\nR1-2\n)\n");
+  ASSERT_TRUE(tally);
+  EXPECT_EQ(Pins("X"), "D1-K D2-K R1-1");
+  EXPECT_EQ(tally->NumberedDiodes, std::vector<std::string>{"D1"});
+}
+
 // R_SENSE1 has 8 characters, /microcontroller/PA1 has 20.
 TEST_F(NetlistLoad, NamesThatBeginAlikeStayApartAllTheWayRound) {
   for (const auto& [pattern, pins] : std::vector<std::pair<const char*, std::vector<const char*>>>{

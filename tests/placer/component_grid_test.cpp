@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "boarddb/undo.h"
+#include "platform/dialog.h"
 #include "support/boards.h"
 
 namespace kdx {
@@ -16,7 +17,14 @@ TEST(ComponentGrid, UnlockedComponentsMoveOntoItAndBack) {
   Component* const locked = PlaceComponent(Mil(301), Mil(198), 2);
   LockPrimitive(locked);
   SetComponentGrid(Mil(1));  // too fine: 5 mil instead
-  MoveComponentsToGridCommand();
+  for (const int answer : {ButtonNo, ButtonYes}) {
+    EXPECT_EQ(free->X, Mil(101));
+    ScriptDialog("YES_NO", [answer](Dialog& dialog) {
+      EXPECT_TRUE(dialog.GetText(101).starts_with("Move 1 component?")) << dialog.GetText(101);
+      dialog.Click(answer);
+    });
+    MoveComponentsToGridCommand();
+  }
   EXPECT_EQ(GetComponentGrid(), Mil(5));
   EXPECT_EQ(free->X, Mil(103));
   EXPECT_EQ(free->Y, Mil(200));

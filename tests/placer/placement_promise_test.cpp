@@ -51,6 +51,7 @@ struct AnyBoard : Editing, testing::WithParamInterface<int> {
     });
     ScriptDialog("OK_STOP", hear);
     ScriptDialog("OK_INFO", ButtonOk);
+    Options->ConfirmGlobalChange = false;
     EXPECT_TRUE(StartCommand(GetParam()));
     if (GetParam() == 285) {
       StartCommand(15);

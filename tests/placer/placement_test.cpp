@@ -57,6 +57,7 @@ struct EitherPlacement : Placement, testing::WithParamInterface<int> {
         dialog.Click(ButtonOk);
       });
     if (GetParam() == 285 && allFit) ScriptDialog("OK_INFO", ButtonOk);
+    Options->ConfirmGlobalChange = false;
     EXPECT_TRUE(StartCommand(GetParam()));
     if (GetParam() == 285) {
       StartCommand(15);

@@ -213,7 +213,8 @@ TEST_F(Session, OfAPartThatHasGoneSinceTheExportNoRoutesCome) {
       TestPath("a.ses"),
       "(session a (placement (component X (place U1 0 0 front 0) (place J1 0 0 front 0) (place U9 0 0 front 0))) "
       "(routes (resolution mil 1) (network_out (net GONE (wire (path Top_Layer 10 3000 3000 3000 4000)) (via v 3000 "
-      "3000)) (net A (wire (path Top_Layer 10 1000 1000 1000 2000))))))");
+      "3000)) (net A (wire (path Top_Layer 10 1000 1000 1000 2000)) (wire (path Top_Layer 10 1000 1500 2000 1500)) "
+      "(via v 2000 1500) (wire (path Bottom_Layer 10 2000 1500 2500 1500))))))");
   const BoardImage before = TakeBoardImage();
   for (const int answer : {ButtonNo, ButtonYes}) {
     EXPECT_EQ(CompareBoards(before, TakeBoardImage()), "");

@@ -35,17 +35,6 @@ struct RandomAnswers {
       for (int times = 0; times < 3; ++times) ScriptDialog(name, [this](Dialog& dialog) { Answer(dialog); });
   }
 
- private:
-  std::string SomeText() {
-    static const char* const texts[] = {"0",    "-1", "10",   "25", "100", "1mm", "3000",
-                                        "9000", "R1", "中文", "",   "*",   "a.b"};
-    return texts[Below(std::size(texts))];
-  }
-
-  void Tell(const std::string& text) const {
-    if (listener) listener(text);
-  }
-
   void Answer(Dialog& dialog) {
     const std::string name = dialog.GetName();
     Tell(name);
@@ -68,6 +57,17 @@ struct RandomAnswers {
     if (dialog.IsOpen() && dialog.HasControl(ButtonYes)) dialog.Click(Chance(70) ? ButtonYes : ButtonNo);
     if (dialog.IsOpen() && Chance(80) && dialog.HasControl(ButtonOk)) dialog.Click(ButtonOk);
     if (dialog.IsOpen()) dialog.End(ButtonCancel);
+  }
+
+ private:
+  std::string SomeText() {
+    static const char* const texts[] = {"0",    "-1", "10",   "25", "100", "1mm", "3000",
+                                        "9000", "R1", "中文", "",   "*",   "a.b"};
+    return texts[Below(std::size(texts))];
+  }
+
+  void Tell(const std::string& text) const {
+    if (listener) listener(text);
   }
 
   std::vector<std::string> dialogs_;

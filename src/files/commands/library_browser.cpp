@@ -77,10 +77,7 @@ class LibraryBrowser : public TProgramDialog {
       Expand();
       state_.isExpanded = IsExpanded();
     });
-    for (const int button : {EditButton, PlaceButton})
-      OnClick(button, [this, button] {
-        if (!state_.pattern.empty()) End(button);
-      });
+    for (const int button : {EditButton, PlaceButton}) OnClick(button, [this, button] { End(button); });
     if (state.isExpanded) Expand();
     FillLibraries();
   }
@@ -125,6 +122,7 @@ class LibraryBrowser : public TProgramDialog {
 
   void ShowPattern() {
     state_.pattern = GetChoice(PatternList) < 0 ? "" : GetText(PatternList);
+    EnableByChoice(PatternList, {RenameButton, DeleteButton, PlaceButton, EditButton, EditAsButton});
     preview_.Show(state_.library, state_.pattern);
   }
 

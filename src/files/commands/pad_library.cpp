@@ -55,6 +55,7 @@ class PadLibraryDialog : public TProgramDialog {
     On(ClearButton, &PadLibraryDialog::ClearTypes);
     On(EditButton, &PadLibraryDialog::EditChosen);
     OnDoubleClick(TypeList, [this] { Click(EditButton); });
+    OnChange(TypeList, [this] { EnableOfChosen(); });
     Fill(CurrentPadType - 1);
   }
 
@@ -75,7 +76,10 @@ class PadLibraryDialog : public TProgramDialog {
     for (const PadType& type : PadTypeTable) names.push_back(type.Name);
     SetEntries(TypeList, names);
     SetChoice(TypeList, std::min(chosen, static_cast<int>(names.size()) - 1));
+    EnableOfChosen();
   }
+
+  void EnableOfChosen() { EnableByChoice(TypeList, {DeleteButton, EditButton}); }
 
   static void MakeCurrent(int row) {
     CurrentPadType = row + 1;
@@ -99,7 +103,7 @@ class PadLibraryDialog : public TProgramDialog {
   }
 
   int DeleteType(int chosen) {
-    if (chosen < 0 || ConfirmDeleteIfEnabled() != ButtonYes) return chosen;
+    if (chosen < 0 || ConfirmDeleteIfEnabled(ButtonNo) != ButtonYes) return chosen;
     PadTypeTable.erase(PadTypeTable.begin() + chosen);
     const int next = std::min(chosen, static_cast<int>(PadTypeTable.size()) - 1);
     MakeCurrent(next);

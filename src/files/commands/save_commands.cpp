@@ -31,7 +31,8 @@ bool SavePatternBoardToLibrary() {
 
 bool ConfirmLosses(SaveType type) {
   const std::optional<std::string> losses = ListWhatIsLost(type);
-  return losses && (losses->empty() || AskYesNoBox("This Format Can't Hold :\r" + *losses + "\rSave All The Same?"));
+  return losses &&
+         (losses->empty() || AskYesNoBox("This Format Can't Hold :\r" + *losses + "\rSave All The Same?", ButtonNo));
 }
 
 // Whether another window or program has written the board's own file since it was read or saved.
@@ -69,7 +70,8 @@ bool MayUseDirectory(const std::string& target) {
   return before.empty() || now.empty() || now == before || FileExists(target) ||
          AskYesNoBox(
              ExtractDirectory(target) +
-             "\nis not the directory that the board came from. Its disk may be missing.\nSave there all the same?");
+                 "\nis not the directory that the board came from. Its disk may be missing.\nSave there all the same?",
+             ButtonNo);
 }
 
 // What stands under the board's name may be another board: one that was there before this one was ever saved, that

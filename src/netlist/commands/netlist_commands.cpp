@@ -101,6 +101,7 @@ void WriteNetlistLoadReport(const NetlistLoadTally& tally, const std::string& ba
       {"Nets Equal in 20 Characters                  : ", tally.EqualNets},
       {"Pins in Several Nets                         : ", tally.PinsInSeveralNets},
       {"Pins Told Apart by the Order of Their Pads   : ", tally.EqualPins},
+      {"Diodes of Which Pin 1 Was Taken for K        : ", tally.NumberedDiodes},
       {"Pins That Copper Joins With Another Net      : ", tally.JoinedPins},
       {"Deleted Components                           : ", tally.DeletedComponents},
       {"Components Not in the Netlist That Were Kept : ", tally.KeptComponents},

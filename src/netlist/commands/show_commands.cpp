@@ -1,6 +1,8 @@
 // show_commands.cpp: the commands that show and hide connections.
 #include "netlist/commands/show_commands.h"
 
+#include <unordered_set>
+
 #include "boarddb/walks.h"
 #include "clearance/sweeps.h"
 #include "edit/component_choice.h"
@@ -22,9 +24,10 @@ void ForEachPickedComponent(Procedure<Component> act) {
 
 void ForEachNetOfPickedComponents(Procedure<Net> act) {
   ForEachPickedComponent([&](Component* component) {
+    std::unordered_set<Net*> done;  // many pads may be on one
     ForEachPadInList(
         [&](Pad* pad) {
-          if (Net* net = GetNetOnBoard(pad)) act(net);
+          if (Net* net = GetNetOnBoard(pad); net && done.insert(net).second) act(net);
         },
         component->Pads);
   });

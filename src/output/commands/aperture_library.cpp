@@ -70,6 +70,7 @@ class TApertureLibraryDialog : public TProgramDialog {
     On(EditButton, &TApertureLibraryDialog::EditChosen);
     On(CreateButton, &TApertureLibraryDialog::CreateFromBoard);
     OnDoubleClick(ApertureList, [this] { Click(EditButton); });
+    OnChange(ApertureList, [this] { EnableOfChosen(); });
     LimitLength(LargestEdit, IsDisplayImperial(), 0, maxCoordinate);
     Bind(
         [this] {
@@ -92,7 +93,10 @@ class TApertureLibraryDialog : public TProgramDialog {
     for (const ApertureEntry& entry : ApertureTable) lines.push_back(Describe(entry));
     SetEntries(ApertureList, lines);
     SetChoice(ApertureList, std::min(chosen, static_cast<int>(lines.size()) - 1));
+    EnableOfChosen();
   }
+
+  void EnableOfChosen() { EnableByChoice(ApertureList, {DeleteButton, EditButton}); }
 
   void StoreSettings() {
     PhotoplotSettings& settings = GetPhotoplotSettings();
@@ -115,7 +119,8 @@ class TApertureLibraryDialog : public TProgramDialog {
   }
 
   int DeleteAperture(int chosen) {
-    if (chosen >= 0 && ConfirmDeleteIfEnabled() == ButtonYes) ApertureTable.erase(ApertureTable.begin() + chosen);
+    if (chosen >= 0 && ConfirmDeleteIfEnabled(ButtonNo) == ButtonYes)
+      ApertureTable.erase(ApertureTable.begin() + chosen);
     return chosen;
   }
 

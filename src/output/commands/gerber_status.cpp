@@ -40,7 +40,7 @@ GerberStatus::GerberStatus() : dialog_("GERBER_STATUS") {
     }
   };
   dialog_.OnClick(ButtonCancel, [] {
-    if (ConfirmAbort()) OperationAborted = true;
+    if (ConfirmAbort()) StopWork();
   });
   gerberStatus.ResetCounters();
   dialog_.Show();

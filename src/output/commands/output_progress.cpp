@@ -20,7 +20,7 @@ constexpr RecordKind countedKinds[] = {RecordKind::Arc,    RecordKind::Fill,  Re
 
 OutputProgress::OutputProgress() {
   dialog_.OnClick(ButtonCancel, [this] {
-    if (dialog_.IsOpen() && ConfirmAbort()) OperationAborted = true;  // a late Escape finds it closed
+    if (dialog_.IsOpen() && ConfirmAbort()) StopWork();  // a late Escape finds it closed
   });
   dialog_.Show();
   ShowCounters();

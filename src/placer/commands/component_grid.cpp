@@ -2,6 +2,8 @@
 #include "placer/commands/component_grid.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "boarddb/component.h"
 #include "boarddb/undo.h"
@@ -12,17 +14,20 @@
 namespace kdx {
 
 void MoveComponentsToGridCommand() {
-  const BusyCursor busy;
   const double grid = std::clamp<double>(GetComponentGrid(), Mil(5), Mil(1000));
   SetComponentGrid(grid);
 
+  std::vector<std::pair<Component*, WorldPoint>> offGrid;
+  ForEachComponent([&](Component* component) {
+    const WorldPoint to{NearestOnGrid(component->X, GetOriginX(), grid),
+                        NearestOnGrid(component->Y, GetOriginY(), grid)};
+    if (!IsLocked(component) && (to.X != component->X || to.Y != component->Y)) offGrid.emplace_back(component, to);
+  });
+  if (!AskMoveComponents(offGrid.size())) return;
+  const BusyCursor busy;
   BeginUndoGroup("Move Comps to Grid");
   MovedComponents moved;
-  ForEachComponent([&](Component* component) {
-    if (!IsLocked(component))
-      moved.MoveTo(component, NearestOnGrid(component->X, GetOriginX(), grid),
-                   NearestOnGrid(component->Y, GetOriginY(), grid));
-  });
+  for (const auto& [component, to] : offGrid) moved.MoveTo(component, to.X, to.Y);
 }
 
 }  // namespace kdx

@@ -4,9 +4,18 @@
 #include "boarddb/board.h"
 #include "boarddb/recorders.h"
 #include "boarddb/transform.h"
+#include "common/messages.h"
+#include "common/options.h"
 #include "common/slots.h"
 
 namespace kdx {
+
+bool AskMoveComponents(std::size_t count) {
+  if (count == 0 || !Options->ConfirmGlobalChange) return true;
+  return AskYesNoBox(
+      "Move " + std::to_string(count) + (count == 1 ? " component" : " components") + "? What is routed stays behind.",
+      ButtonYes);
+}
 
 MovedComponents::~MovedComponents() {
   if (!any_) return;

@@ -8,6 +8,9 @@
 
 namespace kdx {
 
+// One choice in a menu may move the whole board. Whether it shall, as the option ConfirmGlobalChange wants it asked.
+bool AskMoveComponents(std::size_t count);
+
 // Moves are recorded in the open step of the history. When this ends, they are drawn.
 class MovedComponents {
  public:

@@ -263,7 +263,9 @@ void ShoveComponentsCommand() {
     if (component) ShoveFrom(component);
 }
 
-void LocalPlacementCommand() {
+namespace {
+
+void PlaceLocally() {
   const BusyCursor busy;
   const auto withoutRoom = RunClusterPlacer();
   if (!withoutRoom) return;
@@ -271,8 +273,14 @@ void LocalPlacementCommand() {
   ShowFaultsOfPlacementMessage(*withoutRoom, NameMovableTooNear());
 }
 
-void AutoPlaceCommand() {
-  GetPlacementSettings().GlobalPlacement ? RunStatisticalPlacement() : LocalPlacementCommand();
+}  // namespace
+
+void LocalPlacementCommand() {
+  std::size_t count = 0;
+  ForEachComponent([&](const Component* component) { count += !IsLocked(component); });
+  if (AskMoveComponents(count)) PlaceLocally();
 }
+
+void AutoPlaceCommand() { GetPlacementSettings().GlobalPlacement ? RunStatisticalPlacement() : PlaceLocally(); }
 
 }  // namespace kdx

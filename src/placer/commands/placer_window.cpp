@@ -295,13 +295,15 @@ void RunStatisticalPlacement() {
   placer->Refresh();
   CallRedrawViewHook();
   const BoardScope scope(placer->OfBoard);
-  SaveBoardWithLog(SavedBoardFileName(results), FormOfBoardFile());
+  const bool isSaved = SaveBoardWithLog(SavedBoardFileName(results), FormOfBoardFile());
   std::vector<std::string> withoutRoom;
   for (const StatisticalPlacer::Part& part : placer->Placer.Parts())
     if (!part.HasPlace) withoutRoom.push_back(part.Designator);
   const std::vector<std::string> tooNear = NameMovableTooNear();
-  if (withoutRoom.empty() && tooNear.empty()) return ShowAutoPlaceFinishedMessage();
-  ShowFaultsOfPlacementMessage(withoutRoom, tooNear);
+  if (!withoutRoom.empty() || !tooNear.empty())
+    ShowFaultsOfPlacementMessage(withoutRoom, tooNear);
+  else if (isSaved)
+    ShowAutoPlaceFinishedMessage();
 }
 
 void ReoptimizePlacementCommand() {

@@ -24,7 +24,7 @@ class TRouteStatus : public TProgramDialog {
  public:
   TRouteStatus() : TProgramDialog("ROUTE_STATUS") {
     OnClick(ButtonCancel, [] {
-      if (!OperationAborted && ConfirmAbort()) OperationAborted = true;
+      if (!IsWorkStopped() && ConfirmAbort()) StopWork();
     });
     OnKey('M', ToggleCellView);
     timer_ = StartTimer(refreshInterval, [this] { Refresh(); });

@@ -205,7 +205,8 @@ bool AskTakeOtherRoutes(const RouteStrangers& strangers, const std::string& file
   for (std::size_t i = 0; i < std::min(strangers.Names.size(), most); ++i) names += "\r" + strangers.Names[i];
   if (strangers.Names.size() > most) names += "\rand " + std::to_string(strangers.Names.size() - most) + " more";
   return AskYesNoBox("These routes name what this board does not have:" + names +
-                     "\rImport the others, in place of the present routes?\r" + fileName);
+                         "\rImport the others, in place of the present routes?\r" + fileName,
+                     ButtonYes);
 }
 
 }  // namespace
@@ -218,18 +219,13 @@ void ImportShapeBasedRoutes() {
   const std::string files = "*.ses;*.rte";
   std::string name = directory.empty() ? files : directory + "/" + files;
   if (!AskExistingFileName("Shape Based Routes File", name, "rte", 0)) return;
-  const bool wasModified = CurrentBoard->Modified, wasSinceBackup = CurrentBoard->ModifiedSinceBackup;
   RouteStrangers strangers;
   RouteImport result = ReadRoutes(name, strangers, false);
   if (result == RouteImport::OtherBoard && strangers.AreFew) {
     if (!AskTakeOtherRoutes(strangers, name)) return;
     result = ReadRoutes(name, strangers, true);
   }
-  if (result == RouteImport::Aborted) {
-    CurrentBoard->Modified = wasModified;
-    CurrentBoard->ModifiedSinceBackup = wasSinceBackup;
-    return CallRedrawViewHook();
-  }
+  if (result == RouteImport::Aborted) return CallRedrawViewHook();
   if (result == RouteImport::Unreadable) return;
   if (result == RouteImport::OtherBoard)
     return ShowStopMessage("These routes don't fit this board: it has no " + strangers.Names[0] + "\r" + name);
