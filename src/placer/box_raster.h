@@ -15,9 +15,8 @@ class BoxRaster {
   void Clear();
   void Add(const WorldBox& box, int owner);
 
-  std::size_t Count() const {
-    return entries_.size();
-  }  // one for each cell that a box reaches into, but for large ones
+  // Of entries: a box has one in each cell that it reaches into, a large one only one.
+  std::size_t Count() const { return entries_.size(); }
 
   // Whether one that overlaps the box is accepted by its owner. The same one may be asked for several times.
   template <class Accept>
