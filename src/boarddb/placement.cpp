@@ -7,7 +7,11 @@
 #include "boarddb/board.h"
 #include "boarddb/extents.h"
 #include "boarddb/fields.h"
+#include "boarddb/lists.h"
+#include "boarddb/places.h"
+#include "boarddb/slots.h"
 #include "boarddb/undo_changes.h"
+#include "common/progress.h"
 
 namespace kdx {
 
@@ -197,10 +201,24 @@ bool LiesAsIn(const Placement& placement, Record* primitive) {
   return comparison.isSame;
 }
 
+// Takes no memory.
+void PutBack(PrimitiveHeader* primitive, const Placement& before) {
+  const WorldBox left = GetPictureBox(primitive);
+  RestoreCopies(primitive, before.data(), [](Record* record) { return record; });
+  ShapeChanged(primitive);
+  ForEachPlacedMember(before.data(), [](Record* member) { ShapeChanged(static_cast<PrimitiveHeader*>(member)); });
+  if (HasLostItsLength(primitive)) AddAsItStands(primitive);
+  if (IsOnList(primitive) && !primitive->Owner) PutInPlace(primitive);
+  RedrawArea(UnionBox(left, GetPictureBox(primitive)));
+}
+
 }  // namespace
 
 void RecordPlacement(RecordKind, Record* primitive, const Placement& before) {
-  if (primitive && !before.empty() && !LiesAsIn(before, primitive)) AppendPlacement(primitive, before);
+  if (!primitive || before.empty() || LiesAsIn(before, primitive)) return;
+  if (AppendPlacement(primitive, before)) return;
+  PutBack(static_cast<PrimitiveHeader*>(primitive), before);
+  ReportOutOfMemory();
 }
 
 }  // namespace kdx

@@ -16,7 +16,8 @@ using Placement = std::vector<std::byte>;
 Placement CopyPlacement(RecordKind kind, Record* primitive);
 void CopyPlacement(Record* primitive, Placement& to);  // into memory that was used before
 
-// Records the change since that copy in the open undo group. The primitive may be on or off its list.
+// Records the change since that copy in the open undo group. The primitive may be on or off its list. When memory runs
+// out for that, the copy is put back.
 void RecordPlacement(RecordKind kind, Record* primitive, const Placement& before);
 
 // Puts the copy back. What lies on the board itself is then to be put on its list again: ReaddTrack and its kin.

@@ -1,6 +1,7 @@
 // transform.cpp: moves, turns and mirrors records, the selection and the whole board.
 #include "boarddb/transform.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -262,7 +263,7 @@ class SelectionTurn {
   }
 
   void Run() {
-    for (PrimitiveHeader* primitive : selected_) Turn(primitive);
+    std::ranges::for_each(selected_, UntilAborted([this](PrimitiveHeader* primitive) { Turn(primitive); }));
   }
 
   // Also when memory for the history has ended the turn halfway.
@@ -274,7 +275,7 @@ class SelectionTurn {
   bool KeepsDistances() const {
     constexpr Length low = std::numeric_limits<Length>::min(), high = std::numeric_limits<Length>::max();
     const bool isHeldBack = area_.X1 == low || area_.Y1 == low || area_.X2 == high || area_.Y2 == high;
-    return takesAll_ && !hasTextOnCopper_ && !isHeldBack && std::fmod(transform.Angle, 90) == 0;
+    return takesAll_ && !OperationAborted && !hasTextOnCopper_ && !isHeldBack && std::fmod(transform.Angle, 90) == 0;
   }
 
  private:

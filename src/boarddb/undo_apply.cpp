@@ -261,15 +261,17 @@ void MakeRoomFor(std::vector<UndoRecord>& records) {
 
 void AppendUndoRecord(const UndoRecord& record) { AppendUndoRecord(record, GroupForChange()); }
 
-void AppendPlacement(Record* primitive, const Placement& before) {
+bool AppendPlacement(Record* primitive, const Placement& before) {
   UndoGroup* const group = GroupForChange();
-  if (!group) return;
+  if (!group) return true;
   UndoRecord record(primitive->Kind, UndoOp::Placed, primitive);
   const bool hasRoom = Try([&] {
+    MakeRoomFor(group->Changes->Records);
     record.Place = static_cast<std::byte*>(group->Changes->Places.allocate(before.size(), 1));
     std::ranges::copy(before, record.Place);
   });
-  hasRoom ? AppendUndoRecord(record, group) : ReportOutOfMemory();
+  if (hasRoom) AppendUndoRecord(record, group);
+  return hasRoom;
 }
 
 void AppendUndoRecord(const UndoRecord& record, UndoGroup* group) {

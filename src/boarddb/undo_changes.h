@@ -60,7 +60,7 @@ struct UndoChanges {
 // Without a group the record and what it holds are given up.
 void AppendUndoRecord(const UndoRecord& record, UndoGroup* group);
 void AppendUndoRecord(const UndoRecord& record);                   // to the open group of the current board
-void AppendPlacement(Record* primitive, const Placement& before);  // the same
+bool AppendPlacement(Record* primitive, const Placement& before);  // the same; false when there is no memory for it
 
 // For more than the next record: when memory runs out, the command stops before one is lost, and can be taken back.
 void MakeRoomFor(std::vector<UndoRecord>& records);

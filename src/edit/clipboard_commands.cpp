@@ -45,10 +45,9 @@ void ClearSelection() {
   ForEachPad([&](Pad* pad) {
     if (isSelected(pad)) DeselectPlain(pad);
   });
-  ForEachPolygon([&](Polygon* polygon) {
-    if (!isSelected(polygon)) return;
-    RemoveRecorded(polygon);
-  });
+  ForEachPolygon(UntilAborted([&](Polygon* polygon) {
+    if (isSelected(polygon)) RemoveRecorded(polygon);
+  }));
   if (any) MarkBoardModified();
   PumpMessages();
   TakeBackStoppedWork();

@@ -1,6 +1,7 @@
 // deleting.cpp: takes objects off the board, with the question before and the checks after it.
 #include "edit/deleting.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "clearance/sweeps.h"
 #include "common/cursor.h"
 #include "common/messages.h"
+#include "common/progress.h"
 #include "common/value_prompts.h"
 #include "edit/follow_cursor.h"
 #include "edit/picking.h"
@@ -67,12 +69,13 @@ void HideText(TextString* text) {
   }
 }
 
+// Each until memory for the history runs out: the rest could not come back.
 template <class T>
 void DeleteMatching(Predicate<T> test) {
   const auto visit = [&](PrimitiveHeader* primitive) {
     if (test(static_cast<T*>(primitive))) TakeOffBoard(primitive);
   };
-  ForEachFreePrimitive(visit, T::ownKind);
+  ForEachFreePrimitive(UntilAborted(visit), T::ownKind);
 }
 
 }  // namespace
@@ -144,7 +147,7 @@ void DeleteMatchingPads(Predicate<Pad> test) {
     if (!IsProxyPad(pad) && test(pad)) pads.push_back(pad);
   });
   RemovePadsFromNets(pads);
-  for (Pad* pad : pads) RemoveRecorded(pad);
+  std::ranges::for_each(pads, UntilAborted(RemoveRecorded));
 }
 
 void DeleteMatchingComponents(Predicate<Component> test) {
@@ -156,7 +159,7 @@ void DeleteMatchingComponents(Predicate<Component> test) {
     for (Pad* pad = FirstComponentPad(component); pad; AdvancePad(pad)) pads.push_back(pad);
   });
   RemovePadsFromNets(pads);
-  for (Component* component : components) RemoveRecorded(component);
+  std::ranges::for_each(components, UntilAborted(RemoveRecorded));
 }
 
 }  // namespace kdx

@@ -168,7 +168,7 @@ class PatternReader {
   void ReadPad(std::string_view record) {
     Pad image = PadTemplate;
     image.HoleSize = LongAt(record, 12);
-    image.Rotation = RealAt(record, 16);
+    image.Rotation = NormaliseTurn(RealAt(record, 16));
     const std::string_view sizes = body_.substr(std::min(libraryRecordSize, body_.size()));
     image.TopSizeX = LongAt(sizes, 2);
     image.TopSizeY = LongAt(sizes, 6);

@@ -64,7 +64,9 @@ Cover CoverOf(const PrimitiveHeader* record) {
   }
   if (record->Kind != RecordKind::Pad || record->Layer == MultiLayer) return Cover::Unknown;
   const auto& pad = *static_cast<const Pad*>(record);
-  const bool isBox = GetPadShape(&pad) == RectangularShape && std::fmod(pad.Rotation, 90) == 0;
+  const bool isUpright =
+      std::fmod(pad.Rotation, 90) == 0 && pad.Rotation >= 0 && pad.Rotation < 360;  // as its box says
+  const bool isBox = isUpright && GetPadShape(&pad) == RectangularShape;
   return isBox && pad.HoleSize == 0 ? Cover::Whole : Cover::Unknown;
 }
 

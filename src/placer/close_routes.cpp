@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "geometry/distances.h"
+#include "placer/trial_routes.h"
 
 namespace kdx {
 
@@ -44,7 +45,7 @@ double OriginOf(Length edge, int grid, double share, double pitch) { return edge
 }  // namespace
 
 bool CloseRoutes::Suit(const PlacementTask& task) {
-  return AreaOf(task.Outline) / task.Lane / task.Lane * task.Layers <= mostNodes && task.Via <= largestVia * task.Lane;
+  return TrialRoutes::CountNodes(task) <= mostNodes && task.Via <= largestVia * task.Lane;
 }
 
 CloseRoutes::CloseRoutes(const PlacementTask& task, std::span<const PlacedUnit> units, int grid)

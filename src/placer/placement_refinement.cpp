@@ -167,19 +167,25 @@ Outcome Untangle(Outcome outcome, const PlacementTask& task, int stage, int part
   return outcome;
 }
 
-PlacementTask ApartWhereRoomy(PlacementTask task, std::span<const PlacedUnit> units) {
+// The boxes keep apart where there is room. What finds none so may still lie behind others.
+void PlaceApart(std::span<PlacedUnit> units, PlacementTask task, FunctionRef<bool()> goesOn,
+                FunctionRef<void(const PlacementTask&)> place) {
+  TieCompanions(units);
+  TieSupplyCapacitors(units);
   task.KeepsBoxesApart = MeasureFreeRoom(task, units) >= tightRoom;
-  return task;
+  place(task);
+  if (!task.KeepsBoxesApart || std::ranges::all_of(units, &PlacedUnit::HasPlace) || !goesOn()) return;
+  task.KeepsBoxesApart = false;
+  place(task);
 }
 
 }  // namespace
 
-void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& wanted, FunctionRef<bool()> goesOn) {
-  const PlacementTask task = ApartWhereRoomy(wanted, units);
-  TieCompanions(units);
-  TieSupplyCapacitors(units);
-  PlacementSearch(task, units, 1).Improve(goesOn);
-  PlaceAbove(units, task);
+void ImprovePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool()> goesOn) {
+  PlaceApart(units, task, goesOn, [&](const PlacementTask& own) {
+    PlacementSearch(own, units, 1).Improve(goesOn);
+    PlaceAbove(units, own);
+  });
 }
 
 namespace {
@@ -190,8 +196,6 @@ class Refinement {
       : units_(units), task_(task), goesOn_(goesOn), plan_(MakePlan(units, task)) {}
 
   void Run() {
-    TieCompanions(units_);
-    TieSupplyCapacitors(units_);
     outcomes_.assign(plan_.Kept, {{units_.begin(), units_.end()}});
     RunGenerations();
     std::erase_if(outcomes_, [](const Outcome& outcome) { return outcome.Cost.AreaWaiting > 0; });
@@ -204,6 +208,10 @@ class Refinement {
 
  private:
   bool IsWanted() const { return !isStopped_; }
+  bool GoesOn() {  // the same, and hears whoever wants to stop it
+    if (!isStopped_ && !goesOn_(done_)) isStopped_ = true;
+    return IsWanted();
+  }
   void Take(const Outcome& outcome) { std::copy(outcome.Units.begin(), outcome.Units.end(), units_.begin()); }
 
   void RunGenerations() {
@@ -222,7 +230,7 @@ class Refinement {
       }
       if (isStopped_) return;
       Take(outcomes_[0]);
-      if (!goesOn_(done_)) isStopped_ = true;
+      GoesOn();
     }
   }
 
@@ -291,28 +299,26 @@ class Refinement {
   bool HasRoomToSpare() {
     if (TrialRoutes::CountNodes(task_) > mostNodesOnce) return false;
     TrialRoutes routes(task_, units_);
-    return routes.RouteAll([this] { return IsWanted(); }) &&
+    return routes.RouteAll([this] { return GoesOn(); }) &&
            routes.Shared() < mostShared * TrialRoutes::CountNodes(task_);
   }
 
   // Untangling sees to this by itself.
   void DrawIn(Drawn which) {
     int steps = 0;
-    PlacementSearch(task_, units_, 1).DrawIn(which, [&] {
-      if (++steps % 1000 == 0 && !goesOn_(done_)) isStopped_ = true;
-      return IsWanted();
-    });
+    PlacementSearch(task_, units_, 1).DrawIn(which, [&] { return ++steps % 1000 == 0 ? GoesOn() : IsWanted(); });
   }
 
   void UntangleAll() {
-    double before = CostOfRoutes(units_, task_, gridsToJudge, [] { return true; });
+    const auto goesOn = [this] { return GoesOn(); };
+    double before = CostOfRoutes(units_, task_, gridsToJudge, goesOn);
     for (int stage = 0; stage < stages && before > 0; ++stage) {
       done_ = shareBeforeStages + (1 - shareBeforeStages) * stage / stages;
       const int goOn = std::min(stage == 0 ? int(outcomes_.size()) : std::max(searchesAtOnce >> stage, fewestGoOn),
                                 int(outcomes_.size()));
       const int rounds = (goOn + searchesAtOnce - 1) / searchesAtOnce;
       const bool countsOpen = stage + 1 == stages && plan_.IsShortened && CloseRoutes::Suit(task_);
-      if (countsOpen) before += CostOfOpen(units_, task_, [] { return true; });
+      if (countsOpen) before += CostOfOpen(units_, task_, goesOn);
       outcomes_ = RunSearches([&](int number) {
         Outcome found;
         for (int n = number; n < rounds * searchesAtOnce; n += searchesAtOnce)
@@ -337,8 +343,7 @@ class Refinement {
       for (int number = 0; number < searchesAtOnce; ++number)
         running.push_back(std::async(std::launch::async | std::launch::deferred, one, number));
       for (std::future<Outcome>& each : running) {
-        while (each.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout)
-          if (!isStopped_ && !goesOn_(done_)) isStopped_ = true;
+        while (each.wait_for(std::chrono::milliseconds(10)) == std::future_status::timeout) GoesOn();
         found.push_back(each.get());
       }
     } catch (...) {
@@ -361,11 +366,8 @@ class Refinement {
 }  // namespace
 
 void RefinePlacement(std::span<PlacedUnit> units, const PlacementTask& task, FunctionRef<bool(double)> goesOn) {
-  const PlacementTask apart = ApartWhereRoomy(task, units);
-  Refinement(units, apart, goesOn).Run();
-  const auto hasPlace = [](const PlacedUnit& unit) { return unit.HasPlace; };
-  if (apart.KeepsBoxesApart && !std::ranges::all_of(units, hasPlace) && goesOn(0))
-    Refinement(units, task, goesOn).Run();
+  PlaceApart(
+      units, task, [&] { return goesOn(0); }, [&](const PlacementTask& own) { Refinement(units, own, goesOn).Run(); });
 }
 
 }  // namespace kdx

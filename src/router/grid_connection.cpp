@@ -39,6 +39,7 @@ int CountCrowd(const Pad* pad) {
 // A search leaves the crowd behind first: the other way round it would look at the whole board before it met the crowd.
 // `fromTarget`: the other way round all the same.
 bool FindPath(Connection* connection, PathSearch& search, Path& path, bool fromTarget = false) {
+  PumpMessages();  // the search itself does so only where it gets far
   search.StartPad = GetConnectionPadA(connection);
   search.TargetPad = GetConnectionPadB(connection);
   if (!search.StartPad || !search.TargetPad) return false;

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <random>
 #include <set>
 
@@ -20,6 +22,7 @@
 #include "support/board_image.h"
 #include "support/boards.h"
 #include "support/copper_judge.h"
+#include "support/random_editor.h"
 
 namespace kdx {
 namespace {
@@ -53,6 +56,18 @@ struct FollowCopper : testing::Test {
           if ((line + piece) % 5) SetNet(PlaceTrack(from, across, to, across, layer, Mil(8)), net);
           if ((line * piece) % 7) SetNet(PlaceTrack(across, from, across, to, layer, Mil(8)), net);
         }
+  }
+  // Whether a check of the whole board finds the same errors.
+  static bool AreMarksTrue() {
+    const auto marked = [] {
+      std::set<const PrimitiveHeader*> all;
+      ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { all.insert(primitive); });
+      return all;
+    };
+    const auto live = marked();
+    BeginUndoGroup("Check");
+    RunClearanceCheck();
+    return live == marked();
   }
   static int OpenLines(const Net* net) {
     int open = 0;
@@ -180,17 +195,6 @@ TEST_F(FollowCopper, AChangeThatBringsTwoNetsToOnePlaneWarns) {
 
 // What a step does not touch itself may follow from it, too.
 TEST_F(FollowCopper, MarksAreThoseOfAWholeCheck) {
-  const auto marked = [] {
-    std::set<const PrimitiveHeader*> all;
-    ForEachPrimitiveInError([&](PrimitiveHeader* primitive) { all.insert(primitive); });
-    return all;
-  };
-  const auto areMarksTrue = [&] {
-    const auto live = marked();
-    BeginUndoGroup("Check");
-    RunClearanceCheck();
-    return live == marked();
-  };
   std::vector<Pad*> pads;
   for (int i = 0; i < 5; ++i) pads.push_back(PlacePad(Mil(1000 + 500 * i), Mil(1000)));
   PlaceNet("GND", pads);
@@ -199,15 +203,33 @@ TEST_F(FollowCopper, MarksAreThoseOfAWholeCheck) {
   Component* const part = PlaceComponent(Mil(3000), Mil(3000), 2);
   Polygon* const region = PlacePolygon({Mil(800), Mil(800), Mil(1600), Mil(1200)}, FirstPlaneLayer);
   Step([&] { RecordCreated(RecordKind::Polygon, region); });
-  EXPECT_TRUE(IsPrimitiveInError(pads[0]) && areMarksTrue()) << "cut off";
+  EXPECT_TRUE(IsPrimitiveInError(pads[0]) && AreMarksTrue()) << "cut off";
   Track* const way = PlaceTrack(pads[1]->X, pads[1]->Y, pads[2]->X, pads[2]->Y);  // of no net
   Step([&] { RecordCreated(RecordKind::Track, way); });
-  EXPECT_TRUE(!IsPrimitiveInError(pads[0]) && areMarksTrue()) << "joined";
+  EXPECT_TRUE(!IsPrimitiveInError(pads[0]) && AreMarksTrue()) << "joined";
   SetNet(region, PlaceNet("A", {part->Pads, NextPad(part->Pads)}));
   Step([&] { RecordNetChange(RecordKind::Polygon, region, region->Net, nullptr); });
-  EXPECT_TRUE(IsPrimitiveInError(pads[0]) && areMarksTrue()) << "in a region of another net";
+  EXPECT_TRUE(IsPrimitiveInError(pads[0]) && AreMarksTrue()) << "in a region of another net";
   Step([&] { RemoveComponentFromNets(part); });
-  EXPECT_TRUE(!IsPrimitiveInError(pads[0]) && areMarksTrue()) << "which is there no more";
+  EXPECT_TRUE(!IsPrimitiveInError(pads[0]) && AreMarksTrue()) << "which is there no more";
+}
+
+TEST_F(FollowCopper, MarksStayThoseOfAWholeCheckWhateverIsDone) {
+  for (int seed = 1; seed < 4; ++seed) {
+    const TestBoard board;
+    RandomEditor editor(seed);
+    bool isOdd = false;
+    for (int step = 0; step < 70; ++step) {
+      const std::string name = editor.Run(step < 20);
+      CompleteUndoGroup();
+      // These set marks by hand, or record moves of components as no command does.
+      isOdd |= std::ranges::any_of(std::array{"flags", "grid", "move"},
+                                   [&](const char* part) { return name.find(part) != name.npos; });
+      if (!BoardHasNets()) continue;  // the check would only say so
+      EXPECT_TRUE(AreMarksTrue() || isOdd) << name << ", seed " << seed << ", step " << step;
+      isOdd = false;
+    }
+  }
 }
 
 TEST_F(FollowCopper, TheLastPadOfANetLeavesItsPlane) {

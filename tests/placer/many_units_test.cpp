@@ -63,5 +63,28 @@ TEST(ManyUnits, FindNoPlaceOnALine) {
   EXPECT_TRUE(std::ranges::none_of(units, &PlacedUnit::HasPlace));
 }
 
+// The large one has pins at its corners, the other one lies on the other side.
+TEST(ManyUnits, MayLieBehindOneAnotherWhereNoOtherPlaceIsLeft) {
+  std::vector<PlacedUnit> units(2);
+  for (const WorldPoint pin : {WorldPoint{-290, -290}, {290, -290}, {-290, 290}, {290, 290}}) {
+    units[0].Holes.push_back(GrowBox({Mil(pin.X), Mil(pin.Y), Mil(pin.X), Mil(pin.Y)}, Mil(10)));
+    units[0].Lands.push_back({units[0].Holes.back(), 0, -1});
+  }
+  units[0].Body = units[0].Slant = {Mil(-300), Mil(-300), Mil(300), Mil(300)};
+  units[0].IsThrough = true;
+  units[0].Movable = false;
+  units[1].Body = units[1].Slant = {Mil(-210), Mil(-210), Mil(210), Mil(210)};
+  units[1].Side = 2;
+  units[0].At = units[1].At = {Mil(500), Mil(500)};
+  const PlacementTask task{{}, {0, 0, Mil(1000), Mil(1000)}, Mil(10), true, {}, 2, Mil(12), Mil(30)};
+  for (const bool farAround : {true, false}) {
+    SCOPED_TRACE(farAround);
+    farAround ? RefinePlacement(units, task, [](double) { return true; })
+              : ImprovePlacement(units, task, [] { return true; });
+    EXPECT_TRUE(units[1].HasPlace);
+    EXPECT_EQ(UnionBox(ShiftBox(units[1].Body, units[1].At), task.Outline), task.Outline);
+  }
+}
+
 }  // namespace
 }  // namespace kdx
