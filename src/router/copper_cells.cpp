@@ -376,6 +376,7 @@ bool BuildCellMap() {
   int count = 0;
   ForEachPrimitive([&](PrimitiveHeader*) { ++count; });
   const ProgressPhase phase("Building Cell Map", count);
+  PumpMessages();
   gridRun.Obstacles.Reset();
   gridRun.Moves.Reset();
   BlockMargins();

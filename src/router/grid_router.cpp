@@ -267,7 +267,9 @@ void RunGridRouter(const TrackTidier& tidier) {
     const OwnCopperScope copper(tidier);
     const GridRunScope run;
     RunPasses();
+    PumpMessages();  // to clear up takes its time
   }
+  PumpMessages();
   WriteGridPassLine();
 }
 

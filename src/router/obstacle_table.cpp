@@ -34,8 +34,11 @@ void ObstacleTable::Reset() {
   area_ = {GetBoardMinX(), GetBoardMinY(), GetBoardMaxX(), GetBoardMaxY()};
   columns_ = static_cast<int>((std::int64_t{area_.X2} - area_.X1) / squareSize) + 1;
   rows_ = static_cast<int>((std::int64_t{area_.Y2} - area_.Y1) / squareSize) + 1;
-  squares_.clear();
   squares_.resize(std::size_t(columns_) * rows_);
+  for (Square& square : squares_) {  // its memory is soon needed again
+    square.places.clear();
+    square.entries.clear();
+  }
 }
 
 ObstacleTable::Span ObstacleTable::SpanOf(const RealBox& box) const {
