@@ -18,7 +18,7 @@ inline void FetchRecord(const Record* record) {
 // Has it done for one that comes soon after the record whose turn it is. `recordOf` leads from an entry to its record.
 template <typename Entries, typename RecordOf = std::identity>
 void FetchAhead(const Entries& entries, std::size_t now, RecordOf recordOf = {}) {
-  constexpr std::size_t ahead = 8;
+  constexpr std::size_t ahead = 24;
   if (now + ahead < entries.size()) FetchRecord(std::invoke(recordOf, entries[now + ahead]));
 }
 
