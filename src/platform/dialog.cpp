@@ -6,6 +6,7 @@
 #include <QButtonGroup>
 #include <QCloseEvent>
 #include <QComboBox>
+#include <QCursor>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLabel>
@@ -432,7 +433,13 @@ void Dialog::SetFocus(int id) {
 void Dialog::ShowHint(int id, std::string_view text) {
   if (const Control* control = parts_->Want(id)) {
     QWidget* const widget = control->widget;
-    QToolTip::showText(widget->mapToGlobal(QPoint(0, widget->height() / 2)), ToToolkit(text), widget);
+    const QString hint = ToToolkit(text);
+    const QPoint pointer = QCursor::pos();
+    QRect place(widget->mapToGlobal(QPoint(0, widget->height() / 2)), widget->fontMetrics().size(0, hint));
+    constexpr int around = 40;  // what the toolkit adds: its distance and its frame
+    // Under the pointer it would vanish at once.
+    if (place.adjusted(0, 0, around, around).contains(pointer)) place.moveTo(pointer);
+    QToolTip::showText(place.topLeft(), hint, widget);
   }
 }
 
