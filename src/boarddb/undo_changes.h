@@ -78,9 +78,8 @@ void RestoreCopies(Record* primitive, const std::byte* placement, FunctionRef<Re
 void ForEachPlacedMember(const std::byte* placement, FunctionRef<void(Record*)> visit);
 
 // Makes the changes of a group again, or takes them back in reverse order. What comes back to the board does so at the
-// end, with its ends as they stand; then everything is drawn once. Without memory for
-// that std::bad_alloc comes before the first change; a change that finds none later is left out, and the answer is
-// false.
+// end, with its ends as they stand; then everything is drawn once. Without memory for that std::bad_alloc comes before
+// the first change; a change that finds none later is left out, and the answer is false.
 bool ReplayChanges(UndoChanges& changes, bool takeBack);
 
 }  // namespace kdx

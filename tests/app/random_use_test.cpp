@@ -31,6 +31,8 @@ std::string Setting(const char* name, const std::string& otherwise) {
   return value ? value : otherwise;
 }
 
+constexpr int leaveTheProgram[] = {109, 112, 113, 283, 301, 305};
+
 struct RandomUse : WholeProgram, RandomAnswers {
   const std::string original = Setting("KDX_RANDOM_BOARD", examplePath);
   int edges = 0;      // so many in a hundred values of the board lie at the edge of what files may say
@@ -104,6 +106,19 @@ struct RandomUse : WholeProgram, RandomAnswers {
     TakeUnusedScripts();
   }
 
+  // For so many seconds, unless the settings say otherwise.
+  void RunCommands(const std::string& seconds, FunctionRef<void(int)> checkAfter) {
+    const std::int64_t end = SteadyMilliseconds() + 1000 * std::stoll(Setting("KDX_RANDOM_SECONDS", seconds));
+    for (int runs = 0; SteadyMilliseconds() < end && !HasFailure(); ++runs) {
+      const int command = 1 + Below(lastCommand);
+      if (std::ranges::find(leaveTheProgram, command) != std::end(leaveTheProgram)) continue;
+      TakeBoard();
+      Tell(runs, command);
+      RunAtRandom(command);
+      checkAfter(command);
+    }
+  }
+
   // In long runs, what the last one was.
   static void Tell(int run, int command) {
     if (!std::getenv("KDX_RANDOM_SECONDS")) return;
@@ -152,34 +167,19 @@ struct RandomUse : WholeProgram, RandomAnswers {
   int number_ = 0, boards_ = 0;
 };
 
-constexpr int leaveTheProgram[] = {109, 112, 113, 283, 301, 305};
-
 // Each value by itself is legal. KDX_RANDOM_EDGES: so many in a hundred are at their edges.
 TEST_F(RandomUse, GoesOnWithAnyLegalBoard) {
   edges = std::stoi(Setting("KDX_RANDOM_EDGES", "5"));
-  const std::int64_t end = SteadyMilliseconds() + 1000 * std::stoll(Setting("KDX_RANDOM_SECONDS", "1"));
-  for (int runs = 0; SteadyMilliseconds() < end && !HasFailure(); ++runs) {
-    const int command = 1 + Below(lastCommand);
-    if (std::ranges::find(leaveTheProgram, command) != std::end(leaveTheProgram)) continue;
-    TakeBoard();
-    Tell(runs, command);
-    RunAtRandom(command);
-  }
+  RunCommands("1", [](int) {});
 }
 
 TEST_F(RandomUse, LeavesEveryBoardSound) {
-  const std::int64_t end = SteadyMilliseconds() + 1000 * std::stoll(Setting("KDX_RANDOM_SECONDS", "3"));
-  for (int runs = 0; SteadyMilliseconds() < end && !HasFailure(); ++runs) {
-    const int command = 1 + Below(lastCommand);
-    if (std::ranges::find(leaveTheProgram, command) != std::end(leaveTheProgram)) continue;
-    TakeBoard();
-    Tell(runs, command);
-    RunAtRandom(command);
+  RunCommands("3", [](int command) {
     for (Board* board : std::vector<Board*>(OpenBoardList)) {
       const BoardScope scope(board);
       if (CheckAndRepairBoard() != NothingRepaired) ReadRepairs(command);
     }
-  }
+  });
 }
 
 // The board without its selection, its error marks, and which connections are shown: not all commands record these.
